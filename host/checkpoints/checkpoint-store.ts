@@ -4,7 +4,7 @@ import { plainly } from "#common/text/plainly.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { namesIn, runGit } from "../coder/run-git.ts";
 import type { FilesBesideGit } from "./beside-git/files-beside-git.ts";
-import type { ExactWork } from "./exact-git.ts";
+import { askRepository, type ExactWork } from "./exact-git.ts";
 import { describeChanges } from "./file-changes.ts";
 import { FolderStates, pathsWithin } from "./folder-states.ts";
 import { readyRepository } from "./own-repository.ts";
@@ -85,6 +85,17 @@ export class CheckpointStore {
         .map(({ name, title, commitShort, createdAt }) => ({ tag: name, label: title, commitShort, createdAt })),
       undos: saved.flatMap(({ name, createdAt, before }) => (before ? [{ undoRef: name, at: createdAt, ...before }] : [])),
     };
+  }
+
+  /** The checkpoints in which any of the files is. */
+  async listHolding(files: readonly string[]): Promise<Checkpoint[]> {
+    const { checkpoints } = await this.list();
+    if (checkpoints.length === 0 || files.length === 0) return [];
+    // From a folder within the repository, git would look for the files in the same one of the checkpoint, which is that folder itself.
+    const [top = ""] = await askRepository(this.#folder, "--show-toplevel");
+    const holding = await runGit(top, ["log", "--no-walk", "--format=%h", ...checkpoints.map(({ commitShort }) => commitShort), "--", ...files], { env: { GIT_LITERAL_PATHSPECS: "1" } });
+    const found = new Set(holding.split("\n"));
+    return checkpoints.filter(({ commitShort }) => found.has(commitShort));
   }
 
   /** From the checkpoint to the folder as it stands. */

@@ -185,6 +185,24 @@ test("plain pages are served as they stand, to this computer alone and without w
   await expect(fetch(url)).rejects.toThrow();
 });
 
+test("a folder's server is taken neither for another script's, nor its plain pages for the program that it has got since", async () => {
+  const { qaManageDevServer: manage } = openWindow();
+  const start = (scriptName?: string) => manage({ action: "start", cwd: project, scriptName });
+  write("index.html", "<h1>Tea</h1>");
+  expect(await start()).toMatchObject({ ok: true });
+  write("server.js", `
+    const server = require("node:http").createServer((_, response) => response.end(process.argv[2]));
+    server.listen(0, "127.0.0.1", () => console.log("http://127.0.0.1:" + server.address().port));
+  `);
+  write("package.json", JSON.stringify({ scripts: { dev: "node server.js app", docs: "node server.js docs" } }));
+  const app = await start();
+  expect(await (await fetch(app.url ?? "")).text()).toBe("app");
+  expect(await start("dev")).toMatchObject({ reused: true, url: app.url });
+  expect(await start("docs")).toMatchObject({ ok: false, error: expect.stringContaining(`"npm run dev" runs in this folder already, at ${app.url}`) });
+  await manage({ action: "stop", cwd: project });
+  expect(await (await fetch((await start("docs")).url ?? "")).text()).toBe("docs");
+});
+
 test("a development server that prints no address is found by its port, and begins anew once its code has changed", async () => {
   const { qaManageDevServer: manage } = openWindow();
   const other = createServer().listen(0);

@@ -61,6 +61,11 @@ it("writes times and lists into the address as services read them", async () => 
   const documented = { ...call, id: "get_order", pathTemplate: "/orders", fields: [{ name: "labels", place: "query" as const }] };
   const schema = { addon_id: "tea", name: "Tea Shop", domain: "tea.test", aliases: [], endpointsJson: [documented] };
   expect((await run({ schema, payload: { labels: payload.labels } })).asked[0]?.address.search).toBe("?labels=green&labels=loose");
+  const timed = { ...schema, endpointsJson: [{ ...documented, fields: [{ name: "created", place: "query" as const, isInSeconds: true }] }] };
+  const [first, last] = ["2026-01-01T00:00:00", "2026-01-31T23:59:59"].map((time) => String(Date.parse(time) / 1000));
+  for (const created of [{ gte: "2026-01-01", lte: "2026-01-31" }, { gte: first, lte: Number(last) }]) {
+    expect([...((await run({ schema: timed, payload: { created } })).asked[0]?.address.searchParams.values() ?? [])]).toEqual([first, last]);
+  }
 });
 
 it.each([

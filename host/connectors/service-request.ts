@@ -33,7 +33,7 @@ export function serviceRequest(endpoint: Endpoint, { pathParams, queryParams = {
   const rest = Object.entries(given).filter(([name, value]) => !used.has(name) && value !== undefined && value !== null && value !== "");
   const isRead = endpoint.method === "GET";
   const inQuery = rest.filter(([name]) => isRead || endpoint.fields?.some((field) => field.place === "query" && field.name === name));
-  for (const [name, value] of [...Object.entries(queryParams), ...inQuery]) writeInQuery(address.searchParams, name, value, endpoint.fields !== undefined);
+  for (const [name, value] of [...Object.entries(queryParams), ...inQuery]) writeInQuery(address.searchParams, name, value, endpoint.fields);
   const headers: Record<string, string> = { accept: "application/json", "user-agent": "studio", ...endpoint.headers };
   if (!isRead) headers["content-type"] = "application/json";
   addKey({ address, headers }, endpoint, key);
@@ -43,12 +43,23 @@ export function serviceRequest(endpoint: Endpoint, { pathParams, queryParams = {
 }
 
 /** "Since December" is "created[gte]=…" for Stripe. A list has commas, but by an API document's usual rule its name stands before each of its values. */
-function writeInQuery(query: URLSearchParams, name: string, value: unknown, isOfDocument: boolean): void {
+function writeInQuery(query: URLSearchParams, name: string, value: unknown, fields: Endpoint["fields"]): void {
   query.delete(name);
-  if (Array.isArray(value) && isOfDocument) value.forEach((item) => query.append(name, textOf(item)));
+  if (Array.isArray(value) && fields) value.forEach((item) => query.append(name, textOf(item)));
   else if (Array.isArray(value)) query.set(name, value.map(textOf).join(","));
-  else if (typeof value === "object" && value !== null) Object.entries(value).forEach(([part, inner]) => writeInQuery(query, `${name}[${part}]`, inner, isOfDocument));
-  else query.set(name, textOf(value));
+  else if (typeof value === "object" && value !== null) Object.entries(value).forEach(([part, inner]) => writeInQuery(query, `${name}[${part}]`, inner, fields));
+  else {
+    const [field, part = ""] = name.split(/[[\]]/);
+    const isTime = fields?.some((known) => known.name === field && known.isInSeconds);
+    query.set(name, isTime ? secondsAt(textOf(value), part) : textOf(value));
+  }
+}
+
+/** Models count them wrong, so they may write "2026-01-31": the first second of that day here, or its last one for "until" and "after". */
+function secondsAt(time: string, part: string): string {
+  const isDay = /^\d{4}-\d\d-\d\d$/.test(time);
+  const moment = new Date(isDay ? `${time}T${part === "lte" || part === "gt" ? "23:59:59" : "00:00:00"}` : time);
+  return /^\d{4}-/.test(time) && !Number.isNaN(moment.getTime()) ? String(Math.floor(moment.getTime() / 1000)) : time;
 }
 
 /** Of "account:token". A key alone never gets into an address, where servers keep it. */

@@ -37,7 +37,16 @@ export function gitFamily({ path, database }: Pick<DataFolder, "path" | "databas
       return { targetRef: restoredFrom, headHash, undoRef };
     }),
 
-    gitListVersions: ({ cwd, files }) => outcomeOf(() => listVersions(registry.folderWithin(cwd), files)),
+    gitListVersions: ({ cwd, files }) => outcomeOf(async () => {
+      const folder = registry.folderWithin(cwd);
+      const [{ versions, newestOther }, checkpoints] = await Promise.all([
+        listVersions(folder, files),
+        // Without a repository there are none.
+        new CheckpointStore(folder).listHolding(files).catch(() => []),
+      ]);
+      const saved = checkpoints.map(({ tag: checkpoint, label: subject, commitShort, createdAt: at }) => ({ checkpoint, subject, commitShort, at }));
+      return { versions: [...versions, ...saved].toSorted((one, other) => other.at - one.at), newestOther };
+    }),
 
     gitListOpenWork: ({ cwd, ...push }) => outcomeOf(() => listOpenWork(registry.folderWithin(cwd), push)),
 

@@ -39,3 +39,18 @@ it("work of a program is taken back only in a folder at rest, and can be had aga
   await checkpointFamily(data)().checkpointRewind({ cwd: project, targetTag: done.ok ? done.undoRef : "", isUndo: true });
   expect(texts()).toEqual(["program\n", "program\n", "program\n", "more rows", "KEY=2"]);
 });
+
+it("lists the checkpoints that hold a file beside its commits, also for who never commits", async () => {
+  git("init", "-q", "-b", "main");
+  const cwd = join(project, "shop");
+  const { gitListVersions } = gitFamily(data)();
+  write({ "shop/cart.html": "one" });
+  await checkpointFamily(data)().checkpointCreate({ cwd, label: "Works fine" });
+  expect(await gitListVersions({ cwd, files: ["cart.html"] })).toMatchObject({ versions: [{ subject: "Works fine", checkpoint: expect.stringMatching(/^works-fine-/) }], newestOther: null });
+  expect(await gitListVersions({ cwd, files: ["pay.html"] })).toMatchObject({ versions: [] });
+  write({ "shop/cart.html": "two" });
+  git("add", ".");
+  git("commit", "-qm", "first");
+  const listed = await gitListVersions({ cwd, files: ["cart.html"] });
+  expect(listed.ok && listed.versions.map(({ subject }) => subject).toSorted()).toEqual(["Works fine", "first"]);
+});

@@ -19,6 +19,11 @@ test("the agent goes on in the folder of the section that it was sent for, while
   await page.getByRole("menuitem", { name: "CODER-1" }).click();
   await expect(dock.getByText(/^Provisioned isolated worktree/)).toBeVisible();
   const worktree = (await dock.getByText(/^Its work goes to the branch/).locator("..").getAttribute("title")) ?? "";
+  const leave = page.getByRole("button", { name: "Work in the whole app: Cart, in its own branch" });
+  await leave.click();
+  await expect(leave).toBeHidden();
+  await dock.getByRole("button", { name: "Cart" }).click();
+  await expect(leave).toBeVisible();
 
   const edit = (searchBlock: string, replaceBlock: string) => ({ tool: "apply_surgical_edit", filePath: cart, searchBlock, replaceBlock });
   model.say(replyWith({ tool: "run_local_script", command: "sleep 4; pwd" }, edit("Your cart", "Your basket"), { tool: "list_project_files" })).say("It is a basket now.");

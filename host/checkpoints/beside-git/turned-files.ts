@@ -83,7 +83,8 @@ export class TurnedFiles {
 
   #replace(path: string, next: FileState | null, ready: string): boolean {
     const target = join(this.#folder, path);
-    if (realFolders(this.#folder)(dirname(path)) === false) return false;
+    // Elsewhere, he may have linked his own folders.
+    if (!path.startsWith("..") && realFolders(this.#folder)(dirname(path)) === false) return false;
     mkdirSync(dirname(target), { recursive: true });
     // A newer "-wal" would be written into the older database.
     for (const end of besideDatabase) rmSync(target + end, { force: true });

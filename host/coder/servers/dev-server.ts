@@ -19,6 +19,8 @@ interface StartedServer {
   scriptName: string | undefined;
   /** What has started it instead of a script. */
   line?: string | undefined;
+  /** Either of them, as it was run. Plain pages have none. */
+  startedBy?: string;
   portHint: number | undefined;
   renewal: Renewal;
   /** Where it is known to answer, whatever it prints. */
@@ -32,6 +34,7 @@ export class DevServer {
   readonly runner: RunningServer;
   readonly scriptName: string | undefined;
   readonly line: string | undefined;
+  readonly startedBy: string;
   readonly renewal: Renewal;
   portHint: number | undefined;
   /** Since then it runs what its files held; 0 while it comes up. */
@@ -46,10 +49,11 @@ export class DevServer {
   /** The address that it has named, where another program answers. */
   foreignAddress = "";
 
-  constructor({ runner, log, scriptName, line, portHint, renewal, knownAddress, answersAt = async () => true }: StartedServer) {
+  constructor({ runner, log, scriptName, line, startedBy = "", portHint, renewal, knownAddress, answersAt = async () => true }: StartedServer) {
     this.runner = runner;
     this.scriptName = scriptName;
     this.line = line;
+    this.startedBy = startedBy;
     this.portHint = portHint;
     this.renewal = renewal;
     this.#log = log;

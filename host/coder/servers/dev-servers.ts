@@ -9,7 +9,7 @@ import { DevServer, isListening, type RunningServer } from "./dev-server.ts";
 import { howPagesRenew } from "./how-pages-renew.ts";
 import { servePlainPages } from "./plain-pages.ts";
 import { ServedFolder, type Surroundings } from "./served-folder.ts";
-import { findScript } from "./server-script.ts";
+import { findScript, NothingToServe } from "./server-script.ts";
 
 /** An agent's step ends after 30 seconds, and the answer has to come before. */
 const longestStartMs = 25_000;
@@ -57,7 +57,7 @@ export class DevServers {
   /** Has it go on as the folder's server. False where there is one already. */
   adopt({ address, line, ...found }: FoundServer, folder: string): boolean {
     if (this.#running(folder)) return false;
-    const server = new DevServer({ ...found, line, scriptName: undefined, portHint: Number(new URL(address).port), renewal: howPagesRenew(line), knownAddress: address });
+    const server = new DevServer({ ...found, line, startedBy: line, scriptName: undefined, portHint: Number(new URL(address).port), renewal: howPagesRenew(line), knownAddress: address });
     server.upSince = Date.now();
     this.#keep(folder, server).showAt(address);
     return true;
@@ -89,6 +89,12 @@ export class DevServers {
     const served = this.#served.get(folder);
     await served?.settle();
     const before = served?.server;
+    const other = before && !before.hasEnded ? otherScript(before, folder, wantedScript) : "";
+    if (other && before?.startedBy) {
+      return { ok: false, cwd: folder, error: `"${before.startedBy}" runs in this folder already, at ${await before.address()}. Stop it first, to start "${other}"` };
+    }
+    // So its end is none for the folder.
+    if (other && before) before.isOutdated = true;
     if (before?.isOutdated) {
       await before.end();
       if (this.#served.get(folder) !== served) return { ok: false, cwd: folder, error: "The server was stopped meanwhile" };
@@ -169,7 +175,7 @@ export class DevServers {
       env: { HOST: "127.0.0.1", ...(portHint && { PORT: String(portHint) }) },
       onOutput: (_source, text) => log.add(text),
     });
-    return this.#keep(folder, new DevServer({ runner, log, scriptName, line, portHint, renewal: howPagesRenew(script.command), answersAt })).server;
+    return this.#keep(folder, new DevServer({ runner, log, scriptName, line, startedBy: script.line, portHint, renewal: howPagesRenew(script.command), answersAt })).server;
   }
 
   #keep(folder: string, server: DevServer): ServedFolder {
@@ -196,6 +202,18 @@ export class DevServers {
     const { ok, error, recentLogs } = await this.#start(folder).catch((reason: unknown) => ({ ok: false, error: reasonOf(reason), recentLogs: [] }));
     if (ok) this.#failures.delete(served);
     else this.#failures.set(served, { error, recentLogs });
+  }
+}
+
+/** What was asked for, where the server that runs is none of it: plain pages may have got a program of their own since. */
+function otherScript({ startedBy }: DevServer, folder: string, wantedScript: string | undefined): string {
+  if (startedBy && !(wantedScript && startedBy.startsWith("npm run "))) return "";
+  try {
+    const wanted = findScript(folder, wantedScript)?.line ?? "";
+    return wanted === startedBy ? "" : wanted;
+  } catch (error) {
+    if (error instanceof NothingToServe) return "";
+    throw error;
   }
 }
 

@@ -28,6 +28,7 @@ it("takes a plan through its changes as a model asks for them", async () => {
   expect(await run("upsert_plan_artifact", { operations })).toMatch(/^✅ Non-destructively updated "Shop" -> v2 .*Rollback/);
   expect(await run("patch_plan_artifact", { steps: '[{"step":"Buy tea","status":"completed"}]' })).toContain("Plan v3");
   expect(await text()).toMatch(/Sell tea\.[^]*- \[x\] Buy tea\n- \[ \] Open[^]*Close again\./);
+  expect(await run("upsert_plan_artifact", { content: "# Shop\n\n## Steps\n\n- [ ] Buy tea\n- [ ] Open" })).toMatch(/Done in it already, though you have them open: "Buy tea"\. .*"createNewSeparatePlan":true/);
   const others = [{ task: "Open", status: "removed" }, { name: "Buy cups", status: "new" }];
   expect(await run("patch_plan_artifact", { steps: others })).toMatch(/Still open in the plan: "Open" \(no step can be "removed"\)\. To take/);
   expect(await run("patch_plan_artifact")).toMatch(/^⚠️ .*requires `operations`/);
@@ -73,6 +74,17 @@ it("keeps plans apart that have nothing in common, and gives a plan back its nam
   expect(await save("# Hiring\n\n- [ ] Place an ad", "Wir brauchen jemanden für den Laden", "third chat")).toContain('"Hiring" (Plan v1');
   expect(await run("merge_plan_artifacts", { source: "hiring", target: "Sail" })).toMatch(/"Sail" could not be loaded\. The plans are "Hiring"/);
   for (const { planId } of plans().slice(0, -known.length)) await deletePlanArtifact(planId);
+});
+
+it("makes next week's plan one of its own, though this week's is called so, too", async () => {
+  const known = plans().length;
+  const content = "# Weekly plan\n\n## Monday\n\n- [ ] Water the plants\n- [ ] Call Ana";
+  await run("upsert_plan_artifact", { content }, taskOf("Make me a plan for this week"));
+  await run("patch_plan_artifact", { steps: [{ step: "Call Ana", status: "done" }] });
+  expect(await run("upsert_plan_artifact", { content }, taskOf("Make the plan shorter"))).toContain("Plan v3");
+  expect(await run("upsert_plan_artifact", { content }, taskOf("Make me a plan for next week"))).toContain('"Weekly plan" (Plan v1');
+  expect(await text()).toBe(`${content}\n`);
+  for (const { planId } of plans().slice(0, plans().length - known)) await deletePlanArtifact(planId);
 });
 
 it("writes to the plan that a text names, whichever was at work last", async () => {

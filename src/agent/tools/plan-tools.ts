@@ -6,7 +6,7 @@ import { actionFlag, actionText, type AgentAction } from "#conversation/protocol
 import { formatPlanUpdateReceipt } from "#plans/blueprint/merging/blueprint-merge.ts";
 import { patchBlueprint } from "#plans/blueprint/merging/patch-sections.ts";
 import { parseBlueprintMarkdown } from "#plans/blueprint/parse-blueprint.ts";
-import { stepKey, stepsNamed } from "#plans/blueprint/same-steps.ts";
+import { pairSteps, stepKey, stepsNamed } from "#plans/blueprint/same-steps.ts";
 import { asksForOwnPlan, noteOwnPlan } from "#plans/store/changes/choose-plan.ts";
 import { mergePlanArtifacts } from "#plans/store/changes/merge-plans.ts";
 import { redoPlanRevision, undoPlanRevision } from "#plans/store/changes/plan-history.ts";
@@ -63,7 +63,7 @@ async function save(action: AgentAction, markdown: string | undefined, isNew: bo
   const plan = `Blueprint "${title}" (Plan v${version}, id: "${planId}"${receipt && ` — ${receipt}`})`;
   if (requiresApproval) return waitForApproval(title, `Saved ${plan} to the encrypted Plans Workspace (${totalSteps} steps).`);
   const next = "It needs no approval. If the owner wants the work itself done, go on with its first open step; if he has asked for the plan alone, show it to him.";
-  return `✅ Saved ${plan} in the encrypted Plans Workspace (${steps}). ${next}${differencesIn(saved)}`;
+  return `✅ Saved ${plan} in the encrypted Plans Workspace (${steps}). ${next}${differencesIn(saved)}${doneBeforeIn(saved, markdown)}`;
 }
 
 async function patch(action: AgentAction, changes: PlanChanges, context: ExtendedToolContext): Promise<ToolAnswer> {
@@ -180,6 +180,15 @@ function receiptOf({ fullPlan }: Extract<PlanChangeResult, { ok: true }>): strin
 function differencesIn(saved: Extract<PlanChangeResult, { ok: true }>, emptySections: readonly string[] = []): string {
   const { autoRestoredSections = [], restoredDetailsCount = 0 } = headOf(saved.fullPlan)?.receipt ?? {};
   return lostStepsOf(saved) + sayKept([...emptySections, ...autoRestoredSections], restoredDetailsCount);
+}
+
+/** Whoever plans another week writes the same steps, and hasn't done them. */
+function doneBeforeIn({ fullPlan }: Extract<PlanChangeResult, { ok: true }>, markdown: string): string {
+  const written = parseBlueprintMarkdown(markdown).checklist.filter(({ status }) => status === "pending");
+  const pairs = pairSteps(written, headOf(fullPlan)?.checklist ?? []);
+  const done = written.filter((step) => pairs.get(step)?.status === "done").map(({ label }) => `"${label}"`);
+  return done.length === 0 ? ""
+    : ` ⚠️ Done in it already, though you have them open: ${someNames(done, mostNamedSteps)}. If the owner wants another plan, as for another week, take this back with "undo_plan_update", and save it with "createNewSeparatePlan":true.`;
 }
 
 /** Of a long plan the model has read only a part, and writes a section anew whose steps it doesn't know. */

@@ -6,6 +6,8 @@ import { isKeySetupGoal } from "#common/prompts/prompt-cues.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { CredentialRequest, VaultEntry } from "#common/operations/vault-operations.ts";
+import { nameToken } from "#common/text/name-token.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 import { withoutQuotes } from "#common/text/without-quotes.ts";
 import { companyOf, findSameLogin, isSameCredential, nameOfEntry, requestedEntries } from "#common/vault/entry-choice.ts";
 import { siteInWords, siteMeant } from "#common/vault/site-meant.ts";
@@ -53,8 +55,10 @@ const saveVault: ExtendedTool = async (written, context) => {
   const projectName = owner.projectName || known?.projectName || (isAtWork ? lock.projectName : "");
   // A new password may be told while any other page is in front.
   const siteNamed = siteInWords(givenName);
-  const siteInFront = siteNamed === "" || hasSameAccounts(siteNamed, getCurrentUrl()) ? getCurrentUrl() : siteNamed;
-  const url = site || (known?.url ?? siteInFront);
+  const isOfOtherSite = siteNamed !== "" && !hasSameAccounts(siteNamed, getCurrentUrl());
+  const isOfNoSite = siteNamed === "" && entryType === "login" && givenName !== "" && !site && !known && !(await isPageOf(agent, givenName));
+  const url = site || (known?.url ?? (isOfOtherSite || isOfNoSite ? siteNamed : getCurrentUrl()));
+  const place = url && ` (${url})`;
   const kind = entryType.toUpperCase();
 
   if (/\[(?:VAULT_SECRET_HANDLE:|REDACTED_)/.test(secret)) {
@@ -88,11 +92,11 @@ const saveVault: ExtendedTool = async (written, context) => {
   }
   // A new password must take neither the user name and the owner's notes away, nor the entry from other companies.
   const notes = given("notes", "content") || (known ? "" : `Company/Project: ${companyName}${projectName && ` (${projectName})`}`);
-  const place = known ? { id: known.id } : { companyName, projectName };
+  const owned = known ? { id: known.id } : { companyName, projectName };
   signal.throwIfAborted();
   try {
     await saveVaultEntry({
-      ...place, siteName: known?.siteName ?? siteName, url, password: secret, entryType, ...(username && { username }), ...(notes && { notes }),
+      ...owned, siteName: known?.siteName ?? siteName, url, password: secret, entryType, ...(username && { username }), ...(notes && { notes }),
     });
   } catch (error) {
     logActivity("save_vault", `"${siteName}" could not be saved`, { url, status: "failed" });
@@ -102,8 +106,8 @@ const saveVault: ExtendedTool = async (written, context) => {
     noteTypedPassword(secret);
     hideInChat(context.task.sessionId, secret);
   }
-  logActivity("save_vault", `Saved ${kind} "${siteName}" [Company: ${companyName}] (${url}) to Encrypted Vault`, { url });
-  return `Successfully saved "${siteName}" (${kind} for Company/Project: ${companyName}) (${url}) to the Encrypted Local Vault.`;
+  logActivity("save_vault", `Saved ${kind} "${siteName}" [Company: ${companyName}]${place} to Encrypted Vault`, { url });
+  return `Successfully saved "${siteName}" (${kind} for Company/Project: ${companyName})${place} to the Encrypted Local Vault.`;
 };
 
 const getVaultSecret: ExtendedTool = async (written, context) => {
@@ -185,6 +189,13 @@ export function findSaved({ agent }: Pick<ExtendedToolContext, "agent">, { compa
   const named = usable.filter((entry) => isSameCredential(entry, wanted));
   const login = named.length === 0 && isLogin ? findSameLogin(usable, wanted) : undefined;
   return login ? [login] : named;
+}
+
+/** He may tell the password of his wifi while any page is in front. It is the page's where that bears the name, or has a place for it. */
+async function isPageOf(agent: ExtendedToolContext["agent"], siteName: string): Promise<boolean> {
+  const shown = nameToken(agent.currentUrl + agent.currentTitle);
+  const isNamed = [siteName, ...wordsIn(siteName).filter((word) => word.length > 3)].some((name) => shown.includes(nameToken(name)));
+  return isNamed || (await agent.detectActivePageAuthContext()).hasPasswordInput;
 }
 
 const loginQuery = /\b(?:login|sign[-_ ]?in|(?:account|user) password)\b/i;

@@ -69,6 +69,7 @@ describe("a change", () => {
     const { baseRate = 1, basePitch = 1, updatedAt: _, ...before } = voiceOf(ann);
     await manager.createAndInstallVoiceForBot(ann.id, "a bit deeper and slower");
     expect(voiceOf(ann)).toMatchObject({ ...before, baseRate: baseRate * 0.87, basePitch: basePitch * 0.94, voicePersonaPrompt: "A calm man from Scotland, a bit deeper and slower" });
+    expect((await manager.getSavedCustomVoices()).map(({ description }) => description)).toEqual(["A calm man from Scotland, a bit deeper and slower", "A calm man from Scotland"]);
     await manager.createAndInstallVoiceForBot(ann.id, "A woman who speaks faster");
     expect(voiceOf(ann).geminiVoiceName).not.toBe(before.geminiVoiceName);
   });

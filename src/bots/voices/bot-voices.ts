@@ -7,7 +7,7 @@ import { customFaces, loadCustomFaces } from "../database/face-bundles.ts";
 import { castVoices, tellGivenVoices } from "./cast-voices.ts";
 import { isMaleVoice } from "./character-words.ts";
 import { saveVoiceProfileForAvatarFace, computeAvatarFaceVoiceKey, voiceOfFace } from "./face-voices.ts";
-import { readSavedVoices, saveVoice } from "./saved-voices.ts";
+import { isSavedVoice, readSavedVoices, saveVoice } from "./saved-voices.ts";
 import { inferCharacterVoiceDnaFromDescription, wantedNuance } from "./voice-from-description.ts";
 import { getDefaultVoiceProfileForBot, isOfThisMachine, noteChosenEngine, voiceInUse } from "./voice-profile.ts";
 import type { BotManager, BotVoiceOperations } from "../manager/bot-manager-types.ts";
@@ -74,14 +74,10 @@ export function createBotVoices(core: FacedBots, manager: BotManager): BotVoiceO
       const character = description.trim();
       const inUse = voiceInUse(bot, loadSettings());
       const nuance = Object.keys(withoutUndefined(voice)).length === 0 ? wantedNuance(character, inUse) : undefined;
-      if (nuance) {
-        await manager.updateBotVoiceProfile(botId, nuance);
-        return { ok: true, voiceProfile: getDefaultVoiceProfileForBot(core.find(botId) ?? bot) };
-      }
       // "Calmer and slower" asks for the same man.
       const usualGender = isMaleVoice(inUse.geminiVoiceName, inUse.kokoroVoiceId) ? "Male" : "Female";
       const { archetypeLabel: _, ...suggested } = character ? inferCharacterVoiceDnaFromDescription(character, usualGender) : { archetypeLabel: "" };
-      changeVoice(bot, {
+      changeVoice(bot, nuance ?? {
         ...suggested,
         ...(voice.geminiVoiceName && leftToPersona),
         ...withoutUndefined(voice),
@@ -90,7 +86,7 @@ export function createBotVoices(core: FacedBots, manager: BotManager): BotVoiceO
       });
       const voiceProfile = getDefaultVoiceProfileForBot(core.find(botId) ?? bot);
       // Whoever hears of the bot's new voice looks for its name among these.
-      saveVoice(character, voiceProfile);
+      if (!nuance || isSavedVoice(inUse)) saveVoice(nuance?.voicePersonaPrompt ?? character, voiceProfile);
       await core.save();
       return { ok: true, voiceProfile };
     },

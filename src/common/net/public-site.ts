@@ -1,6 +1,7 @@
 import { getDomain } from "tldts";
 import { accountFamilyOf } from "./account-family.ts";
 import { hostOf, parseAddress } from "./address.ts";
+import { isSameServer } from "./comparable-address.ts";
 import { isLocalServerUrl } from "./local-server.ts";
 
 // Stands alone because the list of public suffixes is large: load it with what guards secrets.
@@ -35,7 +36,11 @@ export function hasSameAccounts(one: string, other: string): boolean {
   return family !== "" && family === accountFamilyOf(publicSite(other));
 }
 
-/** Whether both are for one program, too: a machine may have another one at each port, with an "admin" of its own. */
+/** Where programs that people install on their own servers sign them in, such as WordPress and Joomla. */
+const ownInstallation = /^\/(?:.+\/)?(?:wp-(?:admin|login)|administrator)\b/;
+
+/** Whether both are for one program, too: a machine may have another one at each port, and a shop another one than its blog, with an "admin" of its own. */
 export function isSameProgram(one: string, other: string): boolean {
-  return hasSameAccounts(one, other) && parseAddress(one)?.port === parseAddress(other)?.port;
+  const areInstalled = [one, other].every((address) => ownInstallation.test(parseAddress(address)?.pathname ?? ""));
+  return hasSameAccounts(one, other) && (areInstalled ? isSameServer(one, other) : parseAddress(one)?.port === parseAddress(other)?.port);
 }

@@ -13,7 +13,7 @@ const endpointSchema = z.object({
   headers: z.record(z.string(), z.string()).optional(),
   bodySchema: z.unknown().optional(),
   responseSecretPaths: z.array(z.string()).optional(),
-  fields: z.array(z.object({ name: z.string(), place: z.enum(["path", "query", "body"]) })).optional(),
+  fields: z.array(z.object({ name: z.string(), place: z.enum(["path", "query", "body"]), isInSeconds: z.boolean().optional() })).optional(),
   mutating: z.boolean(),
 });
 

@@ -37,9 +37,11 @@ interface SyncedWork {
   greenTag?: string;
 }
 
-/** A commit that has changed some files. */
+/** A commit that has changed some files, or a checkpoint that holds them. */
 export interface FileVersion {
   commitShort: string;
+  /** The checkpoint's name: its commit alone doesn't lead to it in each folder. */
+  checkpoint?: string;
   subject: string;
   at: number;
 }

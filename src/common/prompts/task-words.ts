@@ -8,7 +8,7 @@ const intentStopWords = new Set((
   + "going had has have her here him his how its just like look make many may might more most much must need needs new next not now off one only "
   + "open opens other our out page pages please put right same see she should show site sites some someone take tell than that their them then there "
   + "these they thing things this those through today too try until use user using very via want wants was way web website well were what when where "
-  + "which who whom whose why will with would yes yet you your yours click press tab tabs browser screen back list task work help let know check"
+  + "yesterday tomorrow monday tuesday wednesday thursday friday saturday sunday which who whom whose why will with would yes yet you your yours click press tab tabs browser screen back list task work help let know check"
 ).split(" "));
 
 /** Leave everything as it is. */

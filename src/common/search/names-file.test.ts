@@ -8,5 +8,6 @@ it.each([
   ["Was kostet die Miete?", "Mietvertrag.pdf", false],
   ["What did we earn in 2026?", "Lease 2026.pdf", false],
   ["Schreib eine Mail für Bob", "Angebot für Ana.pdf", false],
+  ["Make the image bigger", "image.png", false],
   ["Make a PDF of it", "lease.pdf", false],
 ])("%j names %j: %j", (text, name, isNamed) => expect(namesFile(text, name)).toBe(isNamed));

@@ -1,7 +1,11 @@
 import { searchWords, tokenizeForSearch } from "./search-terms.ts";
 
+/** So browsers call every picture that is pasted. */
+const pastedPicture = "image.png";
+
 /** Whether a text speaks of the file: "What did the lease say?" of "Lease Mill Lane.pdf". */
 export function namesFile(text: string, fileName: string): boolean {
+  if (fileName === pastedPicture) return false;
   const said = new Set(tokenizeForSearch(text));
   const words = searchWords(fileName.replace(/\.\w+$/, ""));
   const isSaid = (word: string) => tokenizeForSearch(word).every((stem) => said.has(stem));

@@ -1,4 +1,5 @@
 import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
+import { isSameServer } from "../net/comparable-address.ts";
 import { hasSameAccounts, isSameProgram, publicSite } from "../net/public-site.ts";
 import type { CredentialRequest, VaultEntry, VaultEntryType } from "../operations/vault-operations.ts";
 import { hasName } from "../text/has-name.ts";
@@ -77,6 +78,7 @@ export function requestedEntries(stored: readonly StoredEntry[], request: Creden
     ({ entry }) => !entry.needsPasswordUpdate && entry.authStatus !== "needs_update",
     ({ entry }) => companyOf(entry) === company,
     ({ entry }) => isSameText(entry.projectName, request.activeProjectName),
+    ({ entry }) => isSameServer(entry.url, request.liveWebviewUrl || query),
   ];
   return preferences.reduce((left, test) => (left.some(test) ? left.filter(test) : left), named);
 }

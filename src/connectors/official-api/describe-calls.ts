@@ -5,6 +5,7 @@ import type { AddonEndpoint, AddonField, AddonSchema } from "#knowledge/addons/a
 const longestDescribed = 2500;
 const longestAbout = 100;
 const mostInQuery = 6;
+const exampleTime = '{"gte":"2026-01-01","lte":"2026-01-31"}';
 
 /** The calls of a service for the model, each with what it takes, so that nobody has to guess; where there is room, also what that means. */
 export function describeCalls({ endpointsJson }: Pick<AddonSchema, "endpointsJson">, isTold = ({ mutating }: AddonEndpoint) => mutating): string {
@@ -15,7 +16,7 @@ export function describeCalls({ endpointsJson }: Pick<AddonSchema, "endpointsJso
 function describeCall({ id, pathTemplate, bodySchema, fields = [], about, mutating }: AddonEndpoint, withMeaning: boolean): string {
   const inPath = [...pathTemplate.matchAll(/\{([^{}]+)\}/g)].flatMap(([, name = ""]) => (name === "account_sid" ? [] : [name]));
   const inBody = typeof bodySchema === "object" && bodySchema !== null ? Object.keys(bodySchema).filter((name) => name !== "idempotency_key") : [];
-  const inQuery = fields.flatMap(({ name, place }) => (place === "query" && !inPath.includes(name) ? [name] : [])).slice(0, mostInQuery);
+  const inQuery = fields.flatMap(({ name, place, isInSeconds }) => (place === "query" && !inPath.includes(name) ? [isInSeconds ? `${name}: ${exampleTime}` : name] : [])).slice(0, mostInQuery);
   const meaningOf = (name: string) => fields.find((field) => field.name === name)?.about;
   const taken = [...inPath, ...inQuery, ...inBody].map((name) => (withMeaning && meaningOf(name) ? `${name}: ${shorten(meaningOf(name) ?? "", longestAbout)}` : name));
   return `${id}${taken.length > 0 ? `(${taken.join(", ")})` : ""}${mutating ? " changes" : ""}${withMeaning && about ? ` (${shorten(about, longestAbout)})` : ""}`;

@@ -14,7 +14,7 @@ const thoroughInspection = phrasePattern(
   `click (?:through(?: ${eachOf})?|every|each) (?:link|tab|page|item|section)s?`,
 );
 const newPlan = wishPattern(
-  "(?:make|create|write|draft|build) (?:a )?(?:(?:brand new|new|separate) )?(?:master )?(?:plan|blueprint)",
+  "(?:make|create|write|draft|build) (?:(?:me|us) )?(?:a )?(?:(?:brand new|new|separate) )?(?:master )?(?:plan|blueprint)",
 );
 const activePlan = "(?:(?:the|my|our|this) )?(?:(?:active|current) )?(?:plan|blueprint)";
 const planRevision = wishPattern(

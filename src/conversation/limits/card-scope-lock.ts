@@ -10,6 +10,8 @@ export interface CardScopeLock {
   allowedFiles: readonly string[];
 }
 
+const isAbsolute = /^\s*(?:[\\/]|[a-z]:)/i;
+
 type LockDescription = Partial<CardScopeLock> & { enabled: boolean };
 
 /** Nothing, or a lock that is not enabled, holds nothing. */
@@ -30,7 +32,9 @@ export function checkCardScopeFileAccess(path: string, lock: CardScopeLock | nul
   // The studio keeps plans and reviews of its own in the project.
   const isStudiosOwn = file.startsWith(".daravor/") || file.includes("/.daravor/");
   if (!lock || lock.allowedFiles.length === 0 || !file || isStudiosOwn) return { decision: "allow" };
-  if (lock.allowedFiles.some((allowed) => file === allowed || file.endsWith(`/${allowed}`))) return { decision: "allow" };
+  // Beside the site's "index.html", each of its folders has one as well.
+  const hasNamesakes = (allowed: string) => !allowed.includes("/") && !isAbsolute.test(path);
+  if (lock.allowedFiles.some((allowed) => file === allowed || (file.endsWith(`/${allowed}`) && !hasNamesakes(allowed)))) return { decision: "allow" };
   return {
     decision: "ask",
     blockedBy: "scope_lock",

@@ -2,7 +2,7 @@ import { bareOrder } from "#common/guards/owner/plain-words.ts";
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
 import { searchHomeAddress } from "#common/net/web-search.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
-import { impliesWebSearchIntent } from "../intent/request-cues.ts";
+import { impliesWebSearchIntent, isOutsideAdvisorReviewRequest } from "../intent/request-cues.ts";
 import { inferLeaseOriginsFromText, originKeyOf } from "./lease-origins.ts";
 import { findBorder } from "./owners-border.ts";
 import type { ScopeLock } from "./url-scope-lock.ts";
@@ -12,12 +12,12 @@ const messageWords = phrasePattern("(?<!\\b(?:an?|like|our|signal|telegram|whats
 /** What follows them tells where they are: "my messages in Outlook", "my messages table". */
 const ownMessages = /\bmy messages(?=\s*(?:$|[^\s\p{L}\p{N}]|and\b))/iu;
 const thisThread = phrasePattern("this (?:chat|thread)");
-/** "What did Ana say?", "Find the message about the roof", but not "Check my calendar" or "Create an invoice and send it" */
+/** "What did Ana say?", "Find the message about the roof", but not "Check my calendar", "Create an invoice and send it" or "Write a post" */
 const messageTalk = phrasePattern(
   "(?:did|does|has|have) \\w+ (?:already )?(?:answer|ask|reply|say|send|want|write)", "sa(?:id|ys)", "wrote", "written", "sent", "shared", "answered", "replied",
   "messages?", "chats?", "threads?", "conversations?", "repl(?:y|ies)", "reels?",
 );
-const messageOrder = /^(?:answer|ask|forward|respond|say|send|tell(?! (?:me|us)\b)|text|thank|write)\b/i;
+const messageOrder = /^(?:answer|ask|forward|respond|say|send|tell(?! (?:me|us)\b)|text|thank|write(?! (?:an?|down|my|our|some|the|up)\b))\b/i;
 const mail = phrasePattern("e-?mails?", "mails?", "sms");
 
 export const messagesLabel = "facebook.com/messages/*";
@@ -76,7 +76,7 @@ export function leadsFromMessages(prompt: string): boolean {
   if (named.length > 0) return otherFacebook.test(prompt) || !named.every(isLinkedTo);
   if (messageWords.test(prompt)) return false;
   const isAboutMessages = (messageTalk.test(prompt) || messageOrder.test(bareOrder(prompt))) && !mail.test(prompt);
-  return !isAboutMessages || impliesWebSearchIntent({ userPrompt: prompt, assistantReplyText: "" });
+  return !isAboutMessages || isOutsideAdvisorReviewRequest(prompt) || impliesWebSearchIntent({ userPrompt: prompt, assistantReplyText: "" });
 }
 
 function isMessagesSection(page: URL): boolean {
@@ -91,6 +91,8 @@ function lockToMessages(page: URL | null): ScopeLock {
     // The last two are the threads on Messenger's own site.
     allowedPathPrefixes: ["/messages", "/login", "/checkpoint", "/two_step_verification", "/t/", "/e2ee/t/"],
     allowCompanionVideoRoutes: true,
+    // His messages may only have been open still when he asked for a change in his own app.
+    allowsOwnApps: true,
     pinnedReturnUrl: page && isMessagesSection(page) ? page.href : "https://www.facebook.com/messages",
     sourceReason: "Locked to Personal Messenger thread + Companion Reels",
   };

@@ -9,10 +9,10 @@ import type { ScopeLock } from "./url-scope-lock.ts";
 import { checkCleanRoomPathWall, onXrayModeChange, setXrayMode } from "./xray-mode.ts";
 
 it("asks before a file outside the locked card is edited", () => {
-  const lock = cardScopeLockOf({ enabled: true, cardTitle: "Jobs", allowedFiles: ["src/jobs.tsx"] });
+  const lock = cardScopeLockOf({ enabled: true, cardTitle: "Jobs", allowedFiles: ["src/jobs.tsx", "index.html"] });
   const decide = (path: string) => checkCardScopeFileAccess(path, lock).decision;
-  for (const path of ["./src/jobs.tsx", "SRC\\Jobs.tsx", "/work/shop/src/jobs.tsx", ".daravor/plans/a.md"]) expect(decide(path)).toBe("allow");
-  for (const path of ["src/bills.tsx", "old-src/jobs.tsx", ".daravor/../src/bills.tsx"]) expect(decide(path)).toBe("ask");
+  for (const path of ["./src/jobs.tsx", "SRC\\Jobs.tsx", "/work/shop/src/jobs.tsx", ".daravor/plans/a.md", "./index.html", "/work/shop/index.html"]) expect(decide(path)).toBe("allow");
+  for (const path of ["src/bills.tsx", "old-src/jobs.tsx", ".daravor/../src/bills.tsx", "contact/index.html"]) expect(decide(path)).toBe("ask");
   expect(checkCardScopeFileAccess("src/bills.tsx", null).decision).toBe("allow");
 });
 
@@ -54,6 +54,9 @@ it.each([
   ["What's the weather in Rome?", messages, undefined],
   ["Check my calendar", messages, undefined],
   ["Create an invoice and send it to Ana", messages, undefined],
+  ["Write a post about oak trees for our website", messages, undefined],
+  ["Write her that we come on Friday", messages, "facebook.com/messages/*"],
+  ["Ask Claude to shorten the offer", messages, undefined],
   ["What did Ana say about Rome?", messages, "facebook.com/messages/*"],
   // Its search and its cart are on the site as well.
   ["Don’t leave this site", shop, "shop.test/*"],
@@ -78,6 +81,7 @@ describe("what a lock lets through, to the agent and to a click in the page", ()
     ["messages", messages, true],
     ["messages", "https://www.messenger.com/t/9", true],
     ["messages", "https://m.facebook.com/login", true],
+    ["messages", "http://localhost:5173/login", true],
     ["messages", "https://www.facebook.com/reel/5", true],
     ["messages", "https://www.facebook.com/ana.banana", false],
     ["messages", "https://business.facebook.com/messages", false],

@@ -12,6 +12,7 @@ export function findScopeObjection(lock: ScopeLock, host: string, path: string):
   const isVideoPage = /^(?:facebook|instagram)\.com$/.test(root)
     && /^\/(?:reels?|share|videos?|watch|photo|stories)(?:\/|$)/i.test(path);
   if (lock.allowCompanionVideoRoutes && (isVideoPage || root === "fb.watch")) return null;
+  if (lock.allowsOwnApps && /^(?:localhost|127\.0\.0\.1|\[?::1\]?)$/.test(host)) return null;
 
   const hosts = lock.allowedHosts.map((allowed) => allowed.toLowerCase());
   // Tools of their own, under the domain of the messages.

@@ -12,6 +12,8 @@ export interface ScopeLock {
   allowedPathPrefixes: string[];
   /** Also allows the short videos that a message thread links to. */
   allowCompanionVideoRoutes: boolean;
+  /** Also allows what runs on this machine. */
+  allowsOwnApps?: boolean;
   pinnedReturnUrl: string;
   sourceReason: string;
   /** The owner has drawn it with one task, and it ends with that. */

@@ -168,6 +168,9 @@ it("finds a file that came with an archived message by its name", async () => {
   await cut(session, evictOverflowMessages);
   expect(await findArchivedFiles("files", "Does the lease allow pets?")).toMatchObject([{ id: "m4", attachments: [lease] }]);
   expect(await findArchivedFiles("files", "Do they allow pets?")).toEqual([]);
+  session.messages[6] = message(6, { content: "When does our flat's contract end?", attachments: [{ ...lease, name: "Scan 12.pdf" }] });
+  await cut({ ...session, id: "scans" }, evictOverflowMessages);
+  expect(await recallColdContext({ sessionId: "scans", userPrompt: "What does our contract say about pets?" })).toMatchObject({ withDocument: { id: "m6" } });
 });
 
 it("hides messages about a site that was called off, but not those with an everyday word that is also a site's name", async () => {

@@ -18,6 +18,8 @@ export interface ColdRecallResult {
   capsuleIndexBlock: string;
   /** For this one request. */
   ephemeralRecallBlock: string;
+  /** The best of the messages found there that came with a document: the answer may stand in that. */
+  withDocument?: ChatMessage | undefined;
   gateDecision: RecallGateDecision;
 }
 
@@ -60,7 +62,8 @@ async function recall({
     targetDomainHint: gateDecision.matchedArchivedDomain,
     limit: 5,
   });
-  return { capsuleIndexBlock, ephemeralRecallBlock: buildColdRecallBlock(hits, gateDecision.reason, userPrompt), gateDecision };
+  const withDocument = hits.find(({ message: { attachments = [] } }) => attachments.some(({ extractedText }) => extractedText))?.message;
+  return { capsuleIndexBlock, ephemeralRecallBlock: buildColdRecallBlock(hits, gateDecision.reason, userPrompt), withDocument, gateDecision };
 }
 
 /** The answer to the tool "search_cold_history". */

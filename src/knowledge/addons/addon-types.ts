@@ -4,6 +4,8 @@ export interface AddonField {
   place: "path" | "query" | "body";
   /** What the service's document says of it. */
   about?: string;
+  /** A time, which the service wants in seconds since 1970. */
+  isInSeconds?: boolean;
 }
 
 /** A call that a service's interface offers. */

@@ -2,6 +2,7 @@ import type { AddonEndpoint, AddonSchema } from "./addon-types.ts";
 
 type Call = Pick<AddonEndpoint, "id" | "method" | "pathTemplate"> & Partial<AddonEndpoint>;
 
+const stripeList: Partial<Call> = { fields: [{ name: "created", place: "query", isInSeconds: true }, { name: "limit", place: "query" }] };
 const highLevelCall = { authHeaderMode: "account_bearer", headers: { version: "2021-07-28" } };
 
 /** Services that the studio knows without having heard of them from elsewhere. */
@@ -87,11 +88,11 @@ export const builtInAddons: readonly AddonSchema[] = [
     aliases: ["dashboard.stripe.com"], oauth_portal_url: "https://dashboard.stripe.com/apikeys",
     description: "Customers, invoices and payments.",
   }, "https://api.stripe.com", [
-    { id: "list_customers", method: "GET", pathTemplate: "/v1/customers" },
-    { id: "list_invoices", method: "GET", pathTemplate: "/v1/invoices" },
+    { id: "list_customers", method: "GET", pathTemplate: "/v1/customers", ...stripeList },
+    { id: "list_invoices", method: "GET", pathTemplate: "/v1/invoices", ...stripeList },
     { id: "get_balance", method: "GET", pathTemplate: "/v1/balance" },
-    { id: "list_payouts", method: "GET", pathTemplate: "/v1/payouts" },
-    { id: "list_balance_transactions", method: "GET", pathTemplate: "/v1/balance_transactions" },
+    { id: "list_payouts", method: "GET", pathTemplate: "/v1/payouts", ...stripeList },
+    { id: "list_balance_transactions", method: "GET", pathTemplate: "/v1/balance_transactions", ...stripeList },
   ]),
   addon({
     addon_id: "scryfall", name: "Scryfall", category: "cards", domain: "scryfall.com", aliases: ["api.scryfall.com"], oauth_portal_url: "https://scryfall.com",

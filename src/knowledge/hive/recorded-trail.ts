@@ -16,9 +16,9 @@ export function normalizeTrailUrl(address: string): string {
 /** The steps of a turn without its detours and repetitions. */
 export function compactRecordedTrail(steps: readonly RecordedWorkflowStep[]): RecordedWorkflowStep[] {
   const kept: RecordedWorkflowStep[] = [];
-  for (const step of steps) {
-    if (!isWorthKeeping(step)) continue;
-    const start = step.tool === "navigate" ? findDetour(kept, step) : -1;
+  const taken = steps.filter(isWorthKeeping);
+  for (const step of taken) {
+    const start = step.tool === "navigate" ? findDetour(kept, step, step === taken.at(-1)) : -1;
     if (start >= 0) kept.length = start + 1;
     else if (!isRepeated(step, kept.at(-1))) kept.push(step);
   }
@@ -30,17 +30,17 @@ function isWorthKeeping({ url, tool, domProgressed }: RecordedWorkflowStep): boo
 }
 
 /** The step from which the trail has come back to the same page without having done anything; -1 for none. */
-function findDetour(kept: readonly RecordedWorkflowStep[], { url }: RecordedWorkflowStep): number {
+function findDetour(kept: readonly RecordedWorkflowStep[], { url }: RecordedWorkflowStep, isEnd: boolean): number {
   const page = normalizeTrailUrl(url);
   const start = kept.findLastIndex((earlier) => normalizeTrailUrl(earlier.url) === page);
-  const isDetour = start >= 0 && start < kept.length - 1 && !kept.slice(start + 1).some(mayHaveDone);
+  const isDetour = start >= 0 && start < kept.length - 1 && !kept.slice(start + 1).some((step) => mayHaveDone(step, isEnd));
   return isDetour ? start : -1;
 }
 
-/** Whoever has approved an order, and then looks at the list again, has made no detour. */
-function mayHaveDone({ tool, url, urlAfter = url, ariaName = "" }: RecordedWorkflowStep): boolean {
+/** Whoever has approved an order, and looks at the list again at the end, has made no detour, whatever the button is called. */
+function mayHaveDone({ tool, url, urlAfter = url, ariaName = "" }: RecordedWorkflowStep, isEnd: boolean): boolean {
   const staysOnPage = normalizeTrailUrl(urlAfter) === normalizeTrailUrl(url);
-  return tellingTools.has(tool) || (tool === "click" && (staysOnPage || deedsIn(ariaName).length > 0));
+  return tellingTools.has(tool) || (tool === "click" && ((isEnd && staysOnPage) || deedsIn(ariaName).length > 0));
 }
 
 function isRepeated(step: RecordedWorkflowStep, last: RecordedWorkflowStep | undefined): boolean {

@@ -29,15 +29,17 @@ it.each([
   [["navigate - /a", "click X /a", "navigate - /b", "navigate - /a"], [0, 1]],
   [["navigate - /a", "click X /a", "navigate - /b", "type Y /b", "navigate - /a"], [0, 1, 2, 3, 4]],
   [["navigate - /a", "click Ana /a /b", "click Genehmigen /b", "navigate - /a"], [0, 1, 2, 3]],
+  [["navigate - /a", "click Help /a /b", "click More /b", "navigate - /a", "click X /a"], [0, 1, 4]],
   [["click X /a", "click X /a", "scroll - /a", "click Next /sign-in", "click Y /a"], [0, 4]],
 ])("of the trail %j it keeps the steps %j", (trail, kept) => {
   expect(compactRecordedTrail(trail.map(step)).map(({ description }) => description)).toEqual(kept.map((index) => trail[index]));
 });
 
-const publish = (userGoal: string, ...trail: string[]) => publishRecordedWorkflow({
+const publishAs = (workflowKind: "read_only" | "mutation") => (userGoal: string, ...trail: string[]) => publishRecordedWorkflow({
   recordedSteps: trail.map(step), userGoal, verifiedCompletion: true, verifiedCaptureOrSave: false, domProgressed: true,
-  workflowKind: "read_only", isReadOnlyWorkflow: true, companies: ["Tea Shop", "Oak", "Invoices"],
+  workflowKind, isReadOnlyWorkflow: workflowKind === "read_only", companies: ["Tea Shop", "Oak", "Invoices"],
 });
+const publish = publishAs("read_only");
 const ways = () => listStoredPlaybooks().map(({ intentCategory, successCount, stepsJson }) =>
   [intentCategory, successCount, ...stepsJson.map(({ action, targetUrlPattern, exactText, key }) => `${action} ${targetUrlPattern ?? exactText ?? key}`)]);
 
@@ -114,6 +116,17 @@ it("takes no piece of a customer's name for a deed", async () => {
   expect(findVerifiedHiveWorkflow(ofPost, home)?.intentCategory).toBe("order");
   await publish(ofPost, "navigate - /", "click Orders / /orders", "click Open /orders");
   expect(ways().map(([category]) => category)).toEqual(["order"]);
+});
+
+it.each([
+  ["Mark the order of Ana Smith as shipped", ["click Ana_Smith /orders /orders/12", "click Mark_as_shipped /orders/12"], "Mark Bob's order as shipped", "Mark Bob's order as paid"],
+  ["Book a table for 4 on Friday", ["click Reservations / /reservations", "type Name /reservations", "select People /reservations", "click Book /reservations"], "Book a table for 2 tomorrow", "Which tables are booked on Friday?"],
+  ["Change the price of the lamp to 45", ["click Lamp /products /products/7", "type Price /products/7", "click Save /products/7"], "Update the price of the chair", "Change the name of the lamp"],
+  ["Order 20 cups", ["click Shop / /shop", "click Cups /shop /shop/7", "click Place_order /shop/7"], "Order cups from the shop", "Where is my order?"],
+  ["How many people came yesterday?", ["click Visits / /visits", "click Yesterday /visits"], "Show me the visits", "How many orders came yesterday?"],
+])("having done %j by %j, it knows the way for %j, but not for %j", async (task, trail, same, other) => {
+  await publishAs("mutation")(task, "navigate - /", ...trail);
+  expect([same, other].map((prompt) => findVerifiedHiveWorkflow(prompt, home) !== null)).toEqual([true, false]);
 });
 
 it("goes no way through an app that another company's task has learned at the same local address", async () => {

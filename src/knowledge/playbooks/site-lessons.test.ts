@@ -86,6 +86,7 @@ it("puts together what a prompt asks for from the steps that are known of such p
     ["Date range", "last 30 days"], ["Status", undefined], ["Export", "CSV|Export"],
   ]);
   expect(composeSkillStepsForPrompt(`${site}/reports/tax`, "this week's sales")?.composedSteps).toMatchObject([{ popoverFollowUpIntent: "this week" }]);
+  expect(composeSkillStepsForPrompt(`${site}/reports/tax`, "Print it as a PDF")?.composedSteps).toMatchObject([{ popoverFollowUpIntent: "PDF|Export" }]);
   expect(composeSkillStepsForPrompt(`${site}/reports/tax`, "who owes us most?")).toBeNull();
 });
 

@@ -3,10 +3,10 @@ import { escapePattern } from "#common/text/escape-pattern.ts";
 
 const shortestName = 4;
 
-/** Whether a text calls the site by its name alone: "teapot" for "app.getteapot.com". */
+/** Whether a text calls the site by its name alone: "teapot" or "GetTeapot" for "app.getteapot.com". */
 export function isSiteNamedIn(text: string, domain: string): boolean {
   const name = shownAddress(domain.toLowerCase()).replace(/^(?:secure|app|www)\./, "").replace(/\.(?:com|org|net|io|co)$/, "").replace(/^get/, "");
-  return name.length >= shortestName && holds(text, name, "(?<![\\w@])", "(?!\\w)");
+  return name.length >= shortestName && holds(text, name, "(?<![\\w@])(?:get)?", "(?!\\w)");
 }
 
 /** Whether a text holds the site's address: "fedex.com" doesn't hold "x.com". */

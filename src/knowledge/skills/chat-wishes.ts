@@ -14,9 +14,9 @@ const timeFilter = phrasePattern(
   "(?<!\\b(?:been|was|were)\\b[^.!?\\n]{0,40})(?:(?:for|in|from) the )?(?:past|last) \\d+ (?:hour|day|week|month)s?", "go back \\d+ (?:hour|day|week)s?",
   "only (?:today|yesterday)(?:'s)?", "skip (?:the )?first \\d+",
 );
-/** "And those of last month?", "All invoices, please" */
+/** "And those of last month?", "The ones before that", "All invoices, please" */
 const otherTime = phrasePattern(
-  "today", "yesterday", "(?:this|last|past|previous) (?:week|month|quarter|year)", "older", "earlier", "20\\d\\d",
+  "today", "yesterday", "(?:this|last|past|previous) (?:week|month|quarter|year)", "older", "earlier", "before (?:that|then)", "20\\d\\d",
   "all(?! (?:of )?(?:these|those)(?!\\w))", "every(?:thing)?", "the rest", "(?:no|drop|remove|without) (?:the )?filter",
   "(?:in|of|from|for|since) (?:january|february|march|april|may|june|july|august|september|october|november|december)",
 );

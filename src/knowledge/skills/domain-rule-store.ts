@@ -12,6 +12,7 @@ import { wordsIn } from "#common/text/words-in.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
 import { sentenceBreak } from "#voice/text/split-sentences.ts";
 import { extractTargetDomains } from "../playbooks/matching/target-domains.ts";
+import { isPrivateNetworkHost } from "../sites/private-network-host.ts";
 import { isOnSiteOf, placeOf, type PagePlace } from "./page-place.ts";
 import { appendDomainRuleOutbox, dropFromRuleOutbox } from "./rule-outbox.ts";
 
@@ -51,6 +52,10 @@ const writtenOrTold = new RegExp(
 );
 /** Whoever says "Forget the rule to never click Merge" gives none. */
 const takenBack = /^(?:cancel|delete|drop|forget|ignore|lift|remove|undo)\b(?!.*(?:,|\band|\bbut)\s*$)|\b(?:no longer|no need|need(?:n['’]?t| not)|(?:do not|don['’]?t) (?:have|need)) (?:have )?(?:to )?$/i;
+/** "The popup should never open on phones" is for his app, "You should never open it" for whoever works there. */
+const forOthers = /(?:(?<!\byou )\b(?:should|must|will|would|shall)|(?<=\w)['’](?:d|ll)|\b(?:an?|the|his|her|its|my|our|their) (?:[^\s,]+ ){1,3}to) $/i;
+/** Of another's site, that helps to work there. Of the app that he builds, he wants it otherwise. */
+const howItOpens = phrasePattern("opens? at the (?:bottom|top)");
 const wholeSite = phrasePattern("this (?:web)?site");
 /** How he wants his own programs written, whatever page is open beside the chat. "The promo code TEA" is of its shop. */
 const aboutCode = phrasePattern("(?:clean|source|typed) code", "code (?:comments?|reviews?|style)", "commits?", "components?", "css", "functions?", "java(?:script)?", "npm", "pnpm", "python", "react", "tailwind", "typescript", "unit tests?", "variables?");
@@ -67,9 +72,10 @@ export function learnDomainRule(text: string, currentUrl: string, company?: stri
     const said = withoutMessages(ownWordsIn(sentence));
     const { index = -1 } = rulePhrase.exec(said) ?? {};
     const before = said.slice(0, Math.max(0, index));
-    return index >= 0 && !writtenOrTold.test(bareOrder(before)) && !takenBack.test(before) && (!(sentence.includes("?") || isQuestion(sentence)) || asksForDeed(sentence));
+    return index >= 0 && !writtenOrTold.test(bareOrder(before)) && !takenBack.test(before) && !forOthers.test(before) && (!(sentence.includes("?") || isQuestion(sentence)) || asksForDeed(sentence));
   });
   const ruleText = oneLine(lasting.join(" "));
+  if (isPrivateNetworkHost(placeOf(currentUrl)?.domain ?? "") && howItOpens.test(ruleText)) return null;
   // Where each tab begins is no site that a rule could be about.
   const isElsewhere = currentUrl === searchHomeAddress || (aboutCode.test(ruleText) && !wholeSite.test(ruleText));
   const place = ruleText ? placeOfRule(ruleText, isElsewhere ? "" : currentUrl) ?? placeNamedIn(text) : null;

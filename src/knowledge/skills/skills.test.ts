@@ -79,6 +79,11 @@ it.each([
   ["Always scroll up for older messages", "about:blank", undefined],
   ["Always export as CSV", "https://www.google.com/", undefined],
   ["You can always open it later", "https://no.test", undefined],
+  ["The popup should never open on phones", "https://no.test", undefined],
+  ["The chat opens at the top, but should open at the bottom", "http://localhost:3000/chat", undefined],
+  ["The chat opens at the bottom", "https://yes.test", "yes.test"],
+  ["You should never open the old portal", "https://yes.test", "yes.test"],
+  ["I want you to always check the date", "https://yes.test", "yes.test"],
   ["Forget the rule to never click Merge", "https://no.test", undefined],
   ["You no longer have to always sort by date", "https://no.test", undefined],
   ["You needn't always check the total", "https://no.test", undefined],
@@ -145,7 +150,7 @@ it("holds the chat to what the owner wants of its task, until he wants something
   expect(constraints()).toEqual([noCoding]);
   say("Show me all clients");
   expect(constraints()).toEqual([]);
-  for (const next of ["all invoices please", "And those of last month?"]) {
+  for (const next of ["all invoices please", "And those of last month?", "And the ones before that?"]) {
     say("What came in the last 7 days?");
     say(next);
     expect(constraints()).toEqual([]);
@@ -183,7 +188,8 @@ it("reads a skill, keeps it in place of its older self, and offers it where it b
   expect([
     isOffered("https://shop.cups.test/orders/1"), isOffered("https://cups.test/"), isOffered("https://other.test", "cups"),
     isOffered("https://other.test", "A refund from Teapot"), isOffered("https://other.test", "Open teapot"), isOffered("", "teapots refund"),
-  ]).toEqual([true, false, false, true, false, false]);
+    isOffered("", "A refund from GetTeapot"),
+  ]).toEqual([true, false, false, true, false, false, true]);
   for (const id of ["mugs", "jugs"]) saveSkillPack(skill(`id: ${id}\ndomains: cups.test\nkeywords: ${id}`));
   expect(findSkillPacks(placeOf("https://cups.test/orders"), "the jugs").map(({ id }) => id)).toEqual(["jugs", "tea"]);
   expect(buildDomainSkillPromptBlocks("", "refund at teapot")).toBe("[📘 PROGRESSIVE DOMAIN SKILL — Tea]:\n```json\n{}\n```");

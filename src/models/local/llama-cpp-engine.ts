@@ -4,7 +4,7 @@ import { isSparseMoeModel } from "./local-model-catalogue.ts";
 import { isOnThisMachine, ollamaAddressOf } from "./ollama-server.ts";
 
 /** The engine refuses what doesn't fit, where Ollama leaves out the beginning. Little of its memory goes into this. */
-const leastContextTokens = 16_384;
+export const leastContextTokens = 16_384;
 
 const withoutShell: LlamaCppInstallResult = {
   ok: false, installed: false, binaryPath: null, installDir: "", version: null, devices: [],

@@ -11,6 +11,8 @@ it.each<[string, string]>([
   // What Mermaid takes for another shape, or for a word of its own.
   ['A[Send "offer"] --> B(Tea (hot))', `A["Send 'offer'"] --> B("Tea (hot)")`],
   ["A[Cups [3] | pots] -->|yes (1)| end %% later", 'A["Cups [3] | pots"] -->|"yes (1)"| End'],
+  ["A([Start (by hand)]) --> B[(Orders (main))] --> C((New (x))) --> D[/File (csv)/]", 'A(["Start (by hand)"]) --> B[("Orders (main)")] --> C(("New (x)")) --> D[/"File (csv)"/]'],
+  ['A["db[(x (y))] or so"] --> B[(Orders)]', 'A["db[(x (y))] or so"] --> B[(Orders)]'],
   ["subgraph Front end\nsend --> backend\nend", 'subgraph "Front end"\nsend --> backend\nend'],
   ["subgraph one [Tea & milk]\nsubgraph two\nendpoint --> B\nend", 'subgraph one ["Tea & milk"]\nsubgraph two\nendpoint --> B\nend\n  end'],
 ])("repairs %s", (body, repaired) => {
@@ -28,6 +30,12 @@ it.each<[string, string]>([
   ["flowchart TD\n\n%% nothing yet", "Mermaid diagram has no body nodes or edges"],
   ['flowchart TD\n  A["x] --> B', 'Unbalanced quote in Mermaid line: A["x] --> B'],
 ])("refuses %s", (diagram, reason) => expect(sanitizeMermaidDiagram(diagram)).toMatchObject({ valid: false, reason }));
+
+it.each([
+  ["Graph TD\nA --> B", "graph TD\nA --> B"],
+  ["sequenceDiagram\nNote over A,B: all good; really\nA->>B: one; B->>A: #35; two", "sequenceDiagram\nNote over A,B: all good, really\nA->>B: one; B->>A: #35; two"],
+  ['pie title Costs: 2026\n  Hotel: 1,200 €\n  "Flight": $260.50\n  "Food" : 42%', 'pie title Costs: 2026\n  "Hotel" : 1200\n  "Flight" : 260.5\n  "Food" : 42'],
+])("repairs the diagram %j", (diagram, sanitized) => expect(sanitizeMermaidDiagram(diagram)).toEqual({ valid: true, sanitized, wasModified: true }));
 
 it("takes a diagram with settings before it, and leaves boxes of other diagrams open", () => {
   for (const diagram of ["---\ntitle: Tea\n---\nflowchart TD\nA --> B", "%%{\n  init: {}\n}%%\nflowchart TD\nA --> B", "sequenceDiagram\nbox Tea\nA->>B: milk"]) {

@@ -1,4 +1,5 @@
 import type { PlanUpdateReceipt } from "#common/plans/plan-record.ts";
+import { typedAmount } from "#common/text/typed-number.ts";
 
 interface MermaidSanitizeResult {
   valid: boolean;
@@ -27,6 +28,8 @@ const labels = {
 /** The same in a flowchart, where a label may hold what Mermaid takes for another shape. */
 const flowchartLabels =
   /"[^"]*"|(?<edge>\|(?!\s*")([^|]*)\|)|(?<![\p{L}\w.-])([\p{L}\w.-]+)(?:\[(?![([/\\"])((?:[^[\]]|\[[^[\]]*\])*)\]|\{(?![{"])([^{}]*)\}|\((?![(["])((?:[^()]|\([^()]*\))*)\))/gu;
+/** Circles, databases and the like have two signs on each side: "db[(Orders (main))]". */
+const outlinedLabels = /"[^"]*"|(?<=[\p{L}\w])(\(\[|\[[(/]|\(\(|\[\[|\{\{)(?!\s*["(])(.{1,200}?)(\]\)|[)/]\]|\)\)|\]\]|\}\})(?=[\s;:&<=~-]|$)/gu;
 const takenForShape = /[()[\]{}|"]/;
 const link = "(?:-{2,9}[>xo]?|={2,9}>?|-\\.{1,9}->?|&)";
 /** Mermaid's word for the end of a subgraph. */
@@ -54,10 +57,16 @@ export function sanitizeMermaidDiagram(diagram: string): MermaidSanitizeResult {
   // Settings may stand before the diagram, between two rules or in braces.
   const [settings = ""] = /^(?:---\n[\s\S]*?\n---\n)?(?:\s*%%\{[\s\S]*?\}%%)?/.exec(text) ?? [];
   const lines = text.slice(settings.length).split("\n");
-  const first = lines.find(isDrawn)?.trim() ?? "";
+  const top = lines.findIndex(isDrawn);
+  const written = lines[top]?.trim() ?? "";
+  const lowered = written.charAt(0).toLowerCase() + written.slice(1);
+  // "Graph TD"
+  const first = !header.test(written) && header.test(lowered) ? lowered : written;
+  if (first !== written) lines[top] = first;
   if (!header.test(first)) return refused(`Unsupported or missing Mermaid header: "${first.slice(0, 40)}"`);
 
-  const repaired = /^(?:flowchart|graph)/.test(first) ? repairFlowchart(lines) : lines.map((line) => quoteLabels(line, labels.risky));
+  const repair = (first.startsWith("sequence") && withoutBreaks) || (first.startsWith("pie") && asSlice);
+  const repaired = /^(?:flowchart|graph)/.test(first) ? repairFlowchart(lines) : lines.map((line) => quoteLabels(repair ? repair(line) : line, labels.risky));
   const sanitized = (settings + repaired.join("\n")).trim();
   const drawn = repaired.filter(isDrawn);
   if (drawn.length < 2) return refused("Mermaid diagram has no body nodes or edges", sanitized);
@@ -130,8 +139,25 @@ function quoteLabels(line: string, risky: RegExp): string {
   });
 }
 
+/** A semicolon ends a message, unless it belongs to a sign such as "#35;". */
+function withoutBreaks(line: string): string {
+  const start = line.indexOf(":") + 1;
+  const message = line.slice(start);
+  const holdsOthers = /-[->x)]/.test(message);
+  return start === 0 || holdsOthers ? line : line.slice(0, start) + message.replace(/(#\w{1,9})?;(?=\s+\S)/g, (found, sign?: string) => (sign ? found : ","));
+}
+
+/** "Hotel: 1,200 €" of a pie is "Hotel" : 1200. */
+function asSlice(line: string): string {
+  const [, indent = "", name = "", amount = ""] = /^(\s*)(?!(?:pie|title|accTitle|accDescr)\b)"?([^":]+)"?\s*:\s*([^:]*\d[^:]*)$/.exec(line) ?? [];
+  const isWhole = /^\s*"[^"]+"\s*:\s*\d+(?:\.\d+)?\s*$/.test(line);
+  const size = typedAmount(amount);
+  return name && !isWhole && size > 0 ? `${indent}"${name.trim()}" : ${size}` : line;
+}
+
 function quoteFlowchartLabels(line: string): string {
-  return line.replace(flowchartLabels, (found: string, edge?: string, onEdge = "", id = "", inSquares?: string, inCurls?: string, inRound?: string) => {
+  const outlined = line.replace(outlinedLabels, (found, open?: string, text = "", close = "") => (open && takenForShape.test(text) ? open + quoted(text) + close : found));
+  return outlined.replace(flowchartLabels, (found: string, edge?: string, onEdge = "", id = "", inSquares?: string, inCurls?: string, inRound?: string) => {
     if (edge !== undefined) return takenForShape.test(onEdge) ? `|${quoted(onEdge)}|` : found;
     if (inRound !== undefined) return takenForShape.test(inRound) ? `${id}(${quoted(inRound)})` : found;
     const text = inSquares ?? inCurls ?? "";

@@ -5,7 +5,7 @@ import { chatFact } from "#conversation/session/chat-fact.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 
 const recalled = chatFact<ColdRecallResult | undefined>(undefined);
-/** The archived messages whose files the prompt names. */
+/** The earlier messages whose files the prompt names, or else speaks of. */
 export const recalledFiles = chatFact<readonly ChatMessage[]>([], { mostChats: 3 });
 
 /** Looks up what the chat's archive knows of a prompt, for the requests that follow. */
@@ -17,7 +17,7 @@ export async function recallMemory(sessionId: string, userPrompt: string): Promi
     findArchivedFiles(sessionId, userPrompt),
   ]);
   recalled.set(sessionId, result);
-  recalledFiles.set(sessionId, files);
+  recalledFiles.set(sessionId, files.length === 0 && result.withDocument ? [result.withDocument] : files);
 }
 
 /** The old messages themselves go with the first request only. */

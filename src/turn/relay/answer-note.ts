@@ -1,4 +1,5 @@
 import { actionTag, stripThinkBlocks, withoutBlocks } from "#common/text/tagged-blocks.ts";
+import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { askWhileBusy } from "#models/clients/busy-service.ts";
@@ -19,6 +20,7 @@ interface Note {
   earlier: readonly ChatMessage[];
   /** The model may answer that it is work. */
   mayBeTask: boolean;
+  attachments: readonly ChatAttachment[];
 }
 
 /** So the model says that a short answer won't do. */
@@ -30,7 +32,7 @@ export function saysItIsWork(answer: string): boolean {
 }
 
 /** One short answer to a note for another company; "" where no model gives one. */
-export async function answerNote({ note, company, currentCompany, projectPath, earlier, mayBeTask }: Note): Promise<string> {
+export async function answerNote({ note, company, currentCompany, projectPath, earlier, mayBeTask, attachments }: Note): Promise<string> {
   const said = earlier
     .filter(({ isRoutedReceipt, error, content }) => !isRoutedReceipt && !error && content.trim() !== "")
     .slice(-4);
@@ -38,6 +40,7 @@ export async function answerNote({ note, company, currentCompany, projectPath, e
     id: newMessageId("iso"),
     role: "user",
     timestamp: Date.now(),
+    ...(attachments.length > 0 && { attachments: [...attachments] }),
     content: [
       `[ISOLATED CROSS-COMPANY NOTE / QUICK TASK FOR "${company}" (${projectPath})]`,
       `(The user sent this note/request for "${company}" while working inside "${currentCompany}". Confirm the note, checklist update, or answer concisely in 1 to 3 sentences for "${company}"'s chat log. Do NOT emit any <vyra_action> browser tags.)`,

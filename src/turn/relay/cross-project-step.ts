@@ -77,7 +77,7 @@ export async function runCrossProjectStep(message: RoutedMessage): Promise<strin
   confirmAloud(texts.spoken, message);
   if (isTask) return texts.receipt;
   // The owner doesn't have to wait for the model to see that his note is safe.
-  const reply = await answerNote({ ...route, note: route.prompt, projectPath: project.path, earlier: chat?.messages ?? [], mayBeTask });
+  const reply = await answerNote({ ...route, note: route.prompt, projectPath: project.path, earlier: chat?.messages ?? [], mayBeTask, attachments: message.attachments });
   // Where no model can tell, work that waits does less harm than work that is only noted.
   if (mayBeTask && (reply === "" || saysItIsWork(reply))) return rewrite(await queueTask(route));
   return reply ? rewrite(noteTexts(route, reply)) : texts.receipt;

@@ -138,6 +138,7 @@ describe("a prompt for another company", () => {
 
     await runCrossProjectStep(message("Tea Shop's notes: call the supplier"));
     expect(vi.mocked(streamChatCompletion).mock.lastCall?.[0].slice(0, -1).map(({ content }) => content)).toEqual(["b", "c", "d", "e"]);
+    expect(vi.mocked(streamChatCompletion).mock.lastCall?.[0].at(-1)).toMatchObject({ attachments });
     expect(messagesIn("tea").slice(-2)).toMatchObject([{ content: "call the supplier" }, { content: "Noted." }]);
     expect(speak).toHaveBeenCalledOnce();
 

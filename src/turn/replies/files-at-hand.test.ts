@@ -4,6 +4,7 @@ import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { compactRequestHistory } from "../context/compact-request-history.ts";
 import { recalledFiles } from "../context/recalled-memory.ts";
 import { fitFiles } from "./fit-files.ts";
+import { roomForFiles } from "./page-readings.ts";
 import { withFilesAtHand } from "./files-at-hand.ts";
 
 const file = (name: string, extractedText = name) => ({ attachments: [{ id: name, name, mimeType: "text/plain", kind: "text" as const, sizeBytes: 1, extractedText }] });
@@ -51,4 +52,7 @@ it("gives a small model of a long file the beginning, and the part that he asks 
   expect(read.length).toBeLessThan(4300);
   for (const part of ["THE LEASE.", "Parts of this file are left out", "one cat is allowed"]) expect(read).toContain(part);
   expect(fitFiles(sent, 5000, "")).toEqual(sent);
+
+  const roomIn = (model: string) => roomForFiles({ provider: "local", model });
+  expect([roomIn("gemma4:e4b"), roomIn("qwen3-vl:30b-a3b-instruct"), roomForFiles({ provider: "claude", model: "" })]).toEqual([8192, 31_152, Infinity]);
 });

@@ -40,7 +40,9 @@ function filesAtHand(
   const files = new Map<string, readonly ChatAttachment[]>();
   const ids = new Set(sent.map(({ id }) => id));
   const firstId = sent.find(({ role }) => role === "user")?.id ?? "";
-  const archived = recalledFiles.get(sessionId).map((message) => ({ ...message, attachments: message.attachments?.filter(isDocument) }));
+  const archived: readonly ChatMessage[] = recalledFiles.get(sessionId)
+    .filter(({ id }) => history.every((message) => message.id !== id))
+    .map((message) => ({ ...message, attachments: message.attachments?.filter(isDocument) }));
   let [left, pictures] = [room, 0];
   for (const [age, message] of [...archived, ...history].toReversed().entries()) {
     const { id, role, attachments = [] } = message;
@@ -56,7 +58,7 @@ function filesAtHand(
   return files;
 }
 
-/** Each pasted picture is called "image.png": what the owner says of images brings none of them back. */
+/** A word such as "screenshot" is no wish to see an old one, and each picture costs much. Where it lies, the model reads all the same. */
 function isDocument({ kind }: ChatAttachment): boolean {
   return kind !== "image" && kind !== "video";
 }

@@ -2,6 +2,7 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { addressLabel, findLine, findReading, holdsReading, newsStart, textStart, unchangedText } from "#agent/browser/snapshot/reading-marks.ts";
 import { isTextIn, withWholeText } from "#agent/browser/snapshot/visible-text.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { isForEngine, leastContextTokens } from "#models/local/llama-cpp-engine.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import type { ModelChoice } from "#settings/chosen-model.ts";
 import { compactRequestHistory, isStepMessage } from "../context/compact-request-history.ts";
@@ -9,6 +10,8 @@ import type { TurnRun } from "../turn-run.ts";
 
 /** In characters. Every step pays for them again. */
 const roomForSteps = 48_000;
+const tokensForAllElse = 6000;
+const charactersPerToken = 3;
 
 /** Filling in a form reads it after every field: only the last reading tells what can be pressed, the others keep their text. */
 export function withoutOutdatedReadings(results: readonly string[]): string[] {
@@ -52,9 +55,13 @@ export function roomForTexts(chosen: ModelChoice): number {
   return roomFor(chosen) / 2;
 }
 
-/** For the files that the owner asks about. */
-export function roomForFiles(chosen: ModelChoice): number {
-  return chosen.provider === "local" ? roomFor(chosen) : Infinity;
+/** For the files that the owner asks about: all that a local model has left beside its instructions, the chat and the answer. */
+export function roomForFiles({ provider, model }: ModelChoice): number {
+  if (provider !== "local") return Infinity;
+  const tokens = localModelHost.resolveOptimalLocalNumCtx(model);
+  const isInEngine = isForEngine({ model, ollamaAddress: localModelHost.getProfile().ollamaEndpoint });
+  const contextTokens = isInEngine ? Math.max(tokens, leastContextTokens) : tokens;
+  return Math.max(contextTokens, (contextTokens - tokensForAllElse) * charactersPerToken);
 }
 
 function historyFor(run: TurnRun, chosen: ModelChoice): ChatMessage[] {

@@ -48,7 +48,8 @@ export function activeRealChromeTab({ realChromeTabs, realChromeActiveTargetId }
 /** By the whole address or title, or else all that have something of it. */
 export function chromeTabsMeantBy({ realChromeTabs }: Pick<Mirror, "realChromeTabs">, wanted: string): RealChromeTab[] {
   const words = wanted.trim().toLowerCase();
-  if (!words) return [];
+  // Only docked tabs have numbers, and "2" stands in many an address.
+  if (!words || /^\[?(?:tab[\s_-]*)?#?\d+\]?$/.test(words)) return [];
   const exact = realChromeTabs.filter(({ title, url }) => [title, url].some((text) => text.trim().toLowerCase() === words));
   return exact.length > 0 ? exact : realChromeTabs.filter(({ title, url }) => `${title} ${url}`.toLowerCase().includes(words));
 }

@@ -118,13 +118,16 @@ test("the docked tab comes back with the last window, also when another one was 
 
 test("a tab that is closed while real Chrome is in front is one of its own", async () => {
   agent.readPageSnapshot = async () => "";
-  for (const account of ["ana@tea.test", "bob@tea.test"]) await agent.openRealChromeTab(`https://shop.test/${account}`, account);
+  for (const account of ["ana@tea.test", "bob@tea.test"]) await agent.openRealChromeTab(`https://shop.test/2/${account}`, account);
   const closed: string[] = [];
   agent.closeRealChromeTab = async (targetId) => Boolean(closed.push(targetId));
   const close = (target: string) => closeTab({ agent, action: { tool: "close_tab", target }, signal: new AbortController().signal } as unknown as ToolStep);
   expect(await close("shop")).toContain("Nothing was closed");
   await close("ana");
   await close("");
+  // Only docked tabs have numbers.
+  agent.addTab({ url: "https://mail.test/" });
+  expect(await close("2")).toContain("Closed the tab");
   expect([closed, agent.tabs.length]).toEqual([["ana@tea.test", "bob@tea.test"], 1]);
 });
 

@@ -48,6 +48,18 @@ it.each([
   expect(Object.entries(form).flatMap(([sign, isThere]) => (isThere ? [sign] : [])).join()).toBe(way);
 });
 
+it.each([
+  [button("Resend", "Verify"), "Verify"],
+  // Enter sends it.
+  [button("Bestätigen"), ""],
+])("a code is sent by its own form's button, not by the page's \"Log in\": %s", async (buttons, submit) => {
+  await page.setContent(`<header>${button("Log in")}</header><form><input name=code>${buttons}</form>`);
+  await page.evaluate("pressed = '', addEventListener('click', (event) => { pressed = event.target.innerText; event.preventDefault(); })");
+  expect(await callInPage(agent, "findCodeField", [])).toMatchObject({ value: { hasSubmit: submit !== "" } });
+  if (submit) await callInPage(agent, "clickControl", ["submit"]);
+  expect(await page.evaluate("pressed")).toBe(submit);
+});
+
 const filled = `<form>${name}${password}</form>`;
 it.each([
   ["<h1>Enter the code</h1><input type=tel>", "owner"],
@@ -58,7 +70,11 @@ it.each([
   ["<h1>Your account has been temporarily locked</h1>", "refused"],
   [`Wrong password.${filled}`, "refused"],
   [`<p>E-Mail oder Passwort ist falsch.</p>${filled}`, "refused"],
+  [`<p>The password you entered for ana is incorrect. Lost your password?</p>${filled}`, "refused"],
+  ["<h1>Time for a new password</h1><input type=password autocomplete=new-password>", "signed-in"],
+  ["<h1>Voer de code in</h1><input>", "owner"],
   ["<h1>Willkommen, Ana</h1><p>Ihre Bestellungen</p>", "signed-in"],
+  ["<nav><a href=/logout>Log out</a></nav><h1>Orders</h1><p>Check your email for the invoice</p>", "signed-in"],
 ])("after a sign-in, %s means %s", async (html, kind) => {
   await page.setContent(html);
   if (html.includes(filled)) await findForm();

@@ -50,7 +50,9 @@ export function makeHeadlessMethods(agent: WritableAgent<HeadlessFields>): Headl
         const url = page.url || address;
         const { title = "", bodyText = "", elements = "" } = page;
         agent.setCurrentPage({ url, title: title || address });
-        agent.syncActiveTabMetadata(url, agent.currentTitle);
+        // A page that is open stays in its tab.
+        const isTabEmpty = !agent.tabs.find(({ id }) => id === agent.activeTabId)?.url;
+        if (isTabEmpty) agent.syncActiveTabMetadata(url, agent.currentTitle);
         agent.lastHeadlessSnapshot = { url, title: agent.currentTitle, bodyText, elements, timestamp: Date.now() };
         writtenAddressesIn(`${elements}\n${bodyText}`).forEach(agent.registerDiscoveredUrl);
         agent.emit();

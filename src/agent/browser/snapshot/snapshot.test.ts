@@ -224,6 +224,10 @@ it("fetches addresses, searches words, and shows what can't be read that way", a
   for (const input of ["localhost:3000", " shop.test ", "HTTPS://a.test/b", "tea shops.near me"]) {
     expect(await agent.runHeadlessBrowser(input, signal)).toMatchObject({ usedHeadless: true, escalatedToFull: false });
   }
+  // What the owner has open stays in its tab.
+  const { id } = agent.addTab({ url: "http://localhost:3000/orders" });
+  await agent.runHeadlessBrowser("https://b.test/", signal);
+  expect([asked.pop(), agent.currentUrl, agent.tabs.find((tab) => tab.id === id)?.url]).toEqual(["https://b.test/", "https://b.test/", "http://localhost:3000/orders"]);
   expect(asked).toEqual(["http://localhost:3000/", "https://shop.test/", "HTTPS://a.test/b", expect.stringMatching(/duckduckgo.*q=tea%20shops\.near%20me$/)]);
 
   bodyText = "Too short.";

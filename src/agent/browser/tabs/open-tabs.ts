@@ -86,8 +86,8 @@ export function makeOpenTabMethods(
   };
 }
 
-/** "2", "[#2]", or as a list of tabs writes it: `Tab 2 [ACTIVE]: "Orders" https://…` */
-const numberOfTab = /^\[?(?:tab\s*)?#?\s*(\d+)\]?\.?$|^(?:tab\s*|#)(\d+)(?: \[active\])?(?::| ")/;
+/** "2", "[#2]", "tab_2", or as a list of tabs writes it: `Tab 2 [ACTIVE]: "Orders" https://…` */
+const numberOfTab = /^\[?(?:tab[\s_-]*)?#?\s*(\d+)\]?\.?$|^(?:tab\s*|#)(\d+)(?: \[active\])?(?::| ")/;
 
 /** By id, number, whole address or title, or else all that have something of it. Of two companies' tabs at one site, the active company's are meant. */
 export function tabsMeantBy(agent: DockedBrowserAgent, query: string): AgentTab[] {

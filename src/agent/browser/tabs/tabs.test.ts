@@ -67,7 +67,7 @@ it("finds a tab by its number, and by what it shows in any order", () => {
   const agent = createDockedBrowserAgent();
   const names = ["Ana · Orders", "Oven 9"].map((title) => agent.addTab({ url: `https://shop.test/${title.length}`, title }).id);
   const find = (query: string) => names.indexOf(agent.findTabByQueryOrId(query)?.id ?? "");
-  expect(["[#2]", `Tab 2 [ACTIVE]: "Old" https://shop.test/old`, '#1 "Orders"', "#1 oven in town"].map(find)).toEqual([1, 1, 0, -1]);
+  expect(["tab_2", `Tab 2 [ACTIVE]: "Old" https://shop.test/old`, '#1 "Orders"', "#1 oven in town"].map(find)).toEqual([1, 1, 0, -1]);
   expect(["tab #2", "9", "orders of ana", "https://www.shop.test/6", "tab 9", "ana oven", "the tab", "orders.test"].map(find)).toEqual([1, 1, 0, 1, -1, -1, -1, -1]);
   names.push(agent.addTab({ url: "https://shop.test/", title: "Orders" }).id, agent.addTab({ url: "https://flourmill.test/contact", title: "Thank you" }).id);
   expect(["https://shop.test/", "orders", "the Flour Mill tab"].map(find)).toEqual([2, 2, 3]);

@@ -15,7 +15,7 @@ const talks = storedRecord<Record<string, z.infer<typeof talkSchema>>>({
 /** The studio has asked there for one of its own chats. */
 export function noteTalk(tabId: string, url: string, sessionId = ""): void {
   const talk = { address: withoutQuery(url), sessionId };
-  talks.update(({ [tabId]: _, ...others }) => Object.fromEntries([...Object.entries(others), [tabId, talk] as const].slice(-mostTalks)));
+  talks.update((known) => Object.fromEntries([...Object.entries(known).filter(([id]) => id !== tabId), [tabId, talk] as const].slice(-mostTalks)));
 }
 
 /** For which of the studio's chats a conversation has begun, "" for one that the owner has begun himself. */

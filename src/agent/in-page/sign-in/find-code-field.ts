@@ -25,9 +25,11 @@ export function findCodeField(): CodeField | null {
   }
   field.scrollIntoView({ block: "center", behavior: "instant" });
 
-  controls.submit = all.find((element) =>
-    element.matches("button, input[type=submit]") && isVisible(element)
-    && submits.test((element.innerText || element.value || element.getAttribute("aria-label") || "").trim()));
+  const buttons = all.filter((element) => element.matches("button, input[type=submit]") && isVisible(element));
+  const own = buttons.filter(({ form }) => form !== null && form === field.form);
+  // Elsewhere in the page, a "Log in" begins anew.
+  controls.submit = (own.length > 0 ? own : buttons).find((element) =>
+    submits.test((element.innerText || element.value || element.getAttribute("aria-label") || "").trim()));
   const { left, top, width, height } = field.getBoundingClientRect();
   return {
     x: Math.max(10, Math.round(left) + Math.min(width / 2, 48)),

@@ -10,10 +10,15 @@ import { playbookText } from "./playbook-fit.ts";
 
 /** Whoever writes an invoice, creates it, and may press "New invoice". */
 const making = phrasePattern("create", "write", "prepare", "add", "generate", "make", "new");
+const changing = ["edit", "update", "change", "modify"];
 /** Other words for one deed. */
 const alike = [
-  ["export", "download"], ["schedule", "book"], ["send", "email", "mail"], ["edit", "update", "change", "modify"], ["delete", "remove"], ["import", "upload"],
+  ["export", "download"], ["schedule", "book"], ["send", "email", "mail"], changing, ["delete", "remove"], ["import", "upload"],
 ];
+/** "Mark the order as shipped" orders nothing: these are deeds only where they come first. */
+const mostlyThings = ["book", "order", "post"];
+/** "my order", "Ana's last order", "all orders" */
+const asThing = /(?<!\p{L})(?:(?:(?:an?|any|her|his|its|last|my|new|next|our|that|the|their|this|your)|\p{L}+['’]s) (?:book|order|post)|(?:book|order|post)s)(?!\p{L})/giu;
 /** What is gone stays gone, so it must be the very thing. */
 const endings = ["cancel", "delete", "remove", "archive", "disable", "revoke", "reject", "refund", "unsubscribe"];
 const takingAway = phrasePattern(...endings);
@@ -42,20 +47,23 @@ export function ordersGraveDeedsOf(prompt: string): (playbook: SitePlaybook) => 
 export function doesTaskOf(prompt: string): (playbook: SitePlaybook) => boolean {
   const order = withoutNegatedClauses(prompt);
   const wanted = order.toLowerCase();
-  const wantedDeeds = deedsIn(withoutNames(order));
+  const ordered = withoutNames(order).replace(asThing, " ").toLowerCase();
+  const wantedDeeds = deedsIn(ordered);
   return (playbook) => {
     const done = playbookText(playbook).toLowerCase();
-    const { featureTokens: things, actionTokens } = tokenizePromptIntent(playbook.intentSummary);
-    const deeds = deedsIn(playbook.intentSummary);
-    // One can write many things, but hardly book or print more than one kind on a site.
-    const mayBeAnother = !deeds.every(isMaking) && !deeds.some((deed) => grave.test(deed));
+    const { featureTokens, actionTokens } = tokenizePromptIntent(playbook.intentSummary);
+    const isThing = (word: string) => mostlyThings.includes(word) && !playbook.intentSummary.toLowerCase().startsWith(word);
+    const things = [...featureTokens, ...actionTokens.filter(isThing)];
+    const deeds = deedsIn(playbook.intentSummary).filter((word) => !isThing(word));
+    // One can write and change many things, but hardly book or print more than one kind on a site.
+    const mayBeAnother = !deeds.every((deed) => isMaking(deed) || changing.includes(deed)) && !deeds.some((deed) => grave.test(deed));
     // "Find" alone would fit whatever the page is about.
     const saysNothing = things.length + deeds.length === 0 && !actionTokens.some((word) => saysWord(wanted, word));
     const isSaidOf = (thing: string) => saysWord(wanted, thing);
     // Without a deed that is known as such, the things alone tell: "mark invoice paid" is no way to see the invoices.
     const isAboutThem = deeds.length > 0 ? things.some(isSaidOf) || mayBeAnother : things.every(isSaidOf);
     const isSameThing = !saysNothing && (things.length === 0 || isAboutThem);
-    return isSameThing && wantedDeeds.every((deed) => isSaid(deed, done)) && deeds.every((deed) => isSaid(deed, wanted));
+    return isSameThing && wantedDeeds.every((deed) => isSaid(deed, done)) && deeds.every((deed) => isSaid(deed, mostlyThings.includes(deed) ? ordered : wanted));
   };
 }
 

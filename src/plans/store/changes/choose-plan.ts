@@ -33,7 +33,9 @@ export function asksForOwnPlan(ownersWords: string, written: WrittenPlan, task: 
   if (isCompanyUnlockedForNewPlan(companyEntityId) && !isForOpenPlan(written, companyEntityId)) return true;
   if (wantsNewSeparatePlan(ownersWords) && !tasksWithOwnPlan.has(task)) return true;
   const open = findOpenPlan(companyEntityId, sessionId);
-  if (!open || planId || !title || stepKey(open.title) === stepKey(title)) return false;
+  if (!open || planId || !title) return false;
+  // Next week's plan may have the name of this week's. Its steps aren't done yet.
+  if (stepKey(open.title) === stepKey(title)) return written.markdown !== "" && open.completedSteps > 0 && asksForPlan(task.ownersWords) && !tasksWithOwnPlan.has(task);
   const isAskedFor = asksForPlan(ownersWords);
   const isNamed = findNamedPlan(companyEntityId, sessionId, title) !== undefined;
   // Single changes are meant for the plan that they name, whatever else is asked for.

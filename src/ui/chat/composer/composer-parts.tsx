@@ -6,6 +6,7 @@ import { SecureBlock } from "../secure/SecureBlock.tsx";
 import { MicrophoneButton } from "../voice/MicrophoneButton.tsx";
 import { VoiceModePill } from "../voice/VoiceModePill.tsx";
 import { CameraChip } from "./CameraChip.tsx";
+import { OwnBranchChip } from "./context/OwnBranchChip.tsx";
 import { PickedElementChip } from "./context/PickedElementChip.tsx";
 import { tellOfLeftDrafts } from "./left-drafts.ts";
 import { AddMenu } from "./menus/AddMenu.tsx";
@@ -35,6 +36,7 @@ export function DraftChips({ sessionId }: { sessionId: string }) {
     <>
       <RouteTargetChip />
       <TaskKindChip sessionId={sessionId} />
+      <OwnBranchChip />
       <PickedElementChip />
       <CameraChip />
     </>

@@ -17,7 +17,7 @@ import { Pill } from "../../kit/signs/Pill.tsx";
 import type { Tone } from "../../kit/tone.ts";
 import { AddReferences, References } from "./ProjectReferences.tsx";
 import { ProjectThreads } from "./ProjectThreads.tsx";
-import { nextStepOf, resumePrompt } from "./resume-prompt.ts";
+import { isWorkedOff, nextStepOf, resumePrompt } from "./resume-prompt.ts";
 
 const statuses: Record<Exclude<ProjectStatus, "completed">, readonly [label: string, tone: Tone]> = {
   in_progress: ["in progress", "neutral"],
@@ -41,8 +41,6 @@ export function UnfinishedProject({ project, onResume, onOpenChat }: UnfinishedP
   const { name, path, status, checklist, blockerNote, queuedTasks } = project;
   const [label, tone] = statuses[status === "completed" ? "in_progress" : status];
   const next = nextStepOf(project);
-  // He has reopened it, and no step of his updates is left that would complete it again.
-  const isFinished = checklist.length > 0 && !next && queuedTasks.length === 0;
 
   async function resume(prompt: string, ownersWords = prompt) {
     // He has taken it up: it waits for him no longer, and is no mere idea.
@@ -72,7 +70,7 @@ export function UnfinishedProject({ project, onResume, onOpenChat }: UnfinishedP
           <AddReferences project={project} />
           <ProjectThreads project={project} onOpen={onOpenChat} />
           <Button onClick={open}>Open</Button>
-          {isFinished && <Button onClick={() => projectHub.setProjectStatus(project.id, "completed")}>Mark as completed</Button>}
+          {isWorkedOff(project) && <Button onClick={() => projectHub.setProjectStatus(project.id, "completed")}>Mark as completed</Button>}
           <Button onClick={goOn}>Resume</Button>
         </>
       }

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { resumePrompt } from "./resume-prompt.ts";
+import { isWorkedOff, resumePrompt } from "./resume-prompt.ts";
 
 const step = (name: string, status: "pending" | "in_progress" | "done" | "failed", verification = "") => ({ id: name, step: name, verification, status });
 const shop = { name: "Tea", path: "/work/tea", checklist: [], lastTaskPrompt: undefined };
@@ -13,4 +13,13 @@ it.each([
   ["the plans, without either", [], "", "and continue the next unfinished milestone."],
 ])("goes on with %s", (_case, checklist, lastTaskPrompt, end) => {
   expect(resumePrompt({ ...shop, checklist, lastTaskPrompt }).endsWith(end)).toBe(true);
+});
+
+it.each([
+  ["each planned step is done", [step("A", "done"), step("Workspace initialized for Tea", "in_progress")], "Fix the cart", true],
+  ["a planned step is open", [step("A", "failed"), step("B", "done")], "Fix the cart", false],
+  ["nobody has worked on it", [step("Workspace initialized for Tea", "in_progress")], undefined, false],
+])("may be called completed or not where %s", (_case, checklist, lastCheckpointStep, expected) => {
+  expect(isWorkedOff({ checklist, lastCheckpointStep, queuedTasks: [] })).toBe(expected);
+  expect(isWorkedOff({ checklist, lastCheckpointStep, queuedTasks: ["Send the invoice"] })).toBe(false);
 });

@@ -9,6 +9,12 @@ export function nextStepOf({ checklist }: Pick<ProjectRecord, "checklist">): Pro
   return checklist.find(({ status }) => status === "in_progress" || status === "pending") ?? checklist.find(({ status }) => status === "failed");
 }
 
+/** Whether the owner may call it completed. The steps that every project begins with, nobody ticks where no others were planned. */
+export function isWorkedOff({ checklist, queuedTasks, lastCheckpointStep }: Pick<ProjectRecord, "checklist" | "queuedTasks" | "lastCheckpointStep">): boolean {
+  const isSettled = ({ step, status }: ProjectRecord["checklist"][number]) => status === "done" || (isUsualStep(step) && lastCheckpointStep !== undefined);
+  return checklist.length > 0 && queuedTasks.length === 0 && checklist.every(isSettled);
+}
+
 /** What puts the agent back on the project's next task. */
 export function resumePrompt(project: ResumedProject): string {
   const { name, path, checklist, lastTaskPrompt } = project;

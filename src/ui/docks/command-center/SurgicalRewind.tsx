@@ -12,6 +12,7 @@ import { Field } from "../../kit/fields/Field.tsx";
 import { Form } from "../../kit/fields/Form.tsx";
 import { Select } from "../../kit/fields/Select.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
+import { checkpointName } from "../panels/checkpoints/checkpoint-name.ts";
 import type { Notice, Notices } from "./atlas/Notice.tsx";
 import { useFileVersions } from "./use-file-versions.ts";
 
@@ -44,7 +45,7 @@ export function SurgicalRewind({ cwd, sections, chosenSection, isOnlyFor = false
   if (!section) return <p className="p-3 text-soft">The app has no sections yet.</p>;
 
   const versions = listed?.versions ?? [];
-  const chosenVersion = version ?? listed?.newestOther ?? versions[0]?.commitShort ?? other;
+  const chosenVersion = version ?? listed?.newestOther ?? versions[0]?.checkpoint ?? versions[0]?.commitShort ?? other;
   const targetRef = chosenVersion === other ? named.trim() || "HEAD~1" : chosenVersion;
   const ownersChoice = JSON.stringify([section.id, targetRef]);
   // He may choose another section or version while the host still looks.
@@ -103,7 +104,9 @@ export function SurgicalRewind({ cwd, sections, chosenSection, isOnlyFor = false
           <Field label="Back to">
             <Select
               options={[
-                ...versions.map(({ commitShort, subject, at }) => ({ value: commitShort, label: subject, hint: shortMoment(at) })),
+                ...versions.map(({ checkpoint, commitShort, subject, at }) => (
+                  { value: checkpoint ?? commitShort, label: checkpoint ? checkpointName(subject) : subject, hint: shortMoment(at) }
+                )),
                 { value: other, label: "Another commit, tag or checkpoint" },
               ]}
               value={chosenVersion}

@@ -29,6 +29,8 @@ export const computerPrograms: readonly ProgramRow[] = [
   ["kill killall pkill sleep whereis", onlyFiles],
   ["crontab", { runsOnlyNamed: true }, { asks: /^-l$/ }],
   ["systemctl", {}, { asks: /^(?:--user )?(?:cat|list-timers|list-units|status)(?= |$)/ }],
+  ["nmcli", {}, { asks: /^(?:-t )?(?:connection|device|general|radio)(?: (?:show|status))?(?: --active)?$/ }],
+  ["exiftool ffprobe mediainfo", {}, { asks: /^(?:-(?:hide_banner|show_format) )*[~\w./ ][^-]*$/ }],
   ["xclip xsel", {}, { asks: /^-o(?: -?[a-z]+)*$/ }],
   ["pbpaste wl-paste", {}, { asks: /^$/ }],
   ["wmctrl", {}, { asks: /^-l$/ }],

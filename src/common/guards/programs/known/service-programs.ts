@@ -11,6 +11,8 @@ export const servicePrograms: readonly ProgramRow[] = [
   ["redis-cli", { followsText: true }, { asks: /^(?:--scan|dbsize|info|(?:exists|get|hgetall|llen|ttl|type) \S+)$/i }],
   ["sqlite3", { followsText: true }, { asks: /^-readonly -safe (?!\S*(?:\/\.|Library|AppData))[~\w][\w./-]* (?:select |\.schema|\.tables)/i, rehearsed: true }],
 
+  ["ssh", {}, { asks: /^-G [\w@][\w@.-]*$/ }],
+  ["gcalcli", {}, { asks: /^(?:agenda|calm|calw|list|search)(?= |$)/ }],
   ["gh", { runsOnlyNamed: true, startsNothing: true }, { asks: /^(?:issue|label|mr|pr|release|repo|run|workflow) (?:diff|list|status|view)(?= |$)/ }],
   ["glab", {}, { asks: /^(?:issue|label|mr|pr|release|repo|run|workflow) (?:diff|list|status|view)(?= |$)/ }],
   ["aws", {}, { asks: /^(?:configure list|s3 ls|sts get-caller-identity|[a-z0-9-]+ (?:describe|list)-[a-z-]+)(?= |$)/ }],

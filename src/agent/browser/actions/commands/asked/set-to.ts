@@ -3,11 +3,14 @@ import { shorten } from "#common/text/shorten.ts";
 import type { CommandReading } from "../read-command.ts";
 import { runToRead } from "../run-to-read.ts";
 
-const names = String.raw`grep -hE "^ *(alias|group) " "$HOME/.mailrc" "$HOME/.muttrc"`;
+const names = String.raw`grep -hE "^ *(alias|group|my_hdr|set +(auto|b?cc|from|record|signature)[a-z]*) *" "$HOME/.mailrc" "$HOME/.muttrc" "$HOME/.mutt/muttrc" "$HOME/.config/mutt/muttrc"`;
+/** "test" may be the shop itself. */
+const computers = String.raw`grep -hiE "^ *(host|hostname|user) " "$HOME/.ssh/config"`;
 
 /** These work on whatever they were set to last, and say so when asked. */
 const asking: Readonly<Record<string, string>> = {
-  aws: "aws configure list", docker: "docker context show", gcloud: "gcloud config list", helm: "kubectl config current-context", kubectl: "kubectl config current-context", pm2: "pm2 ls",
+  aws: "aws configure list", docker: "docker context show", gcloud: "gcloud config list", helm: "kubectl config current-context", kubectl: "kubectl config current-context", nmcli: "nmcli -t connection show --active", pm2: "pm2 ls",
+  rsync: computers, scp: computers, sftp: computers, ssh: computers,
   // Whom "team" means.
   mail: names, mailx: names, mutt: names, msmtp: String.raw`grep -hE "^ *(account|from|host) " "$HOME/.msmtprc"`,
 };
