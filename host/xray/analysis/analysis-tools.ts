@@ -35,7 +35,7 @@ export const analysisTools: readonly AnalysisTool[] = [
   },
   {
     name: "inspect_zip_package",
-    description: "Zip package (zip, apk, jar, ipa, xpi, vsix, docx): what kind it is, its kinds of files and native libraries.",
+    description: "Zip package, phone app or document (zip, apk, jar, ipa, xpi, vsix, docx, xlsx, pptx): what kind it is, its kinds of files and native libraries.",
     describe: describePackage,
   },
 ];

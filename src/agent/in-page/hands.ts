@@ -1,5 +1,6 @@
 import { noteChoice } from "./chosen-lists.ts";
 import { programEnd } from "./ending.ts";
+import { noteRefusal } from "./pressed/notes-at-field.ts";
 import { senders } from "./pressed/parts.ts";
 import { step } from "./step.ts";
 
@@ -12,6 +13,7 @@ let isWatching = false;
 export function watchHands(): void {
   if (isWatching) return;
   isWatching = true;
+  addEventListener("invalid", noteRefusal, { capture: true, signal: programEnd });
   listen("input", () => void (hands.haveFilledIn = true));
   // Many lists have closed again by the click.
   listen("pointerdown", (event) => {

@@ -15,5 +15,5 @@ it("finds what a page draws elsewhere, or only once somebody gets there", async 
 it("finds the pages of a scanned contract that a pane of its page cuts off", async () => {
   const sheet = (colour: string) => `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="400" height="300"><rect width="400" height="300" fill="${colour}"/></svg>`)}`;
   await page.setContent(`<style>body { margin: 0 } img { display: block }</style><div style="height: 310px; width: 420px; overflow: auto"><img src="${sheet("red")}"><img src="${sheet("blue")}"></div>`);
-  expect(await callFunction((script) => page.evaluate(script), "readUndrawnParts", [])).toMatchObject({ value: [{ isCutOff: true, top: 300, picture: expect.stringMatching(/^data:image\/png/) }] });
+  expect(await callFunction((script) => page.evaluate(script), "readUndrawnParts", [])).toMatchObject({ value: [{ isApart: true, top: 300, picture: expect.stringMatching(/^data:image\/jpeg/) }] });
 });

@@ -1,5 +1,6 @@
 import { boxOf } from "./boxes.ts";
 import { findAll, parentOf } from "./tree.ts";
+import { unreadablePhotos } from "./unreadable-photos.ts";
 
 /** In pixels of the window. */
 export interface Area {
@@ -13,8 +14,8 @@ export interface Area {
 export interface UndrawnPart extends Area {
   /** A data address. "" for a picture that the page loads only once somebody gets there. */
   picture: string;
-  /** It shows only once somebody scrolls in a pane of the page, as a contract's third page does. */
-  isCutOff: boolean;
+  /** The page as it is drawn doesn't show it in full: a pane cuts it off, as a contract's third page, or it is too small to be read there. */
+  isApart: boolean;
 }
 
 const smallest = { width: 40, height: 12 };
@@ -29,9 +30,10 @@ export function readUndrawnParts(): UndrawnPart[] {
   const missing = images.filter((picture) => picture.loading === "lazy" && !picture.complete);
   const canvases = shown("canvas").filter((canvas) => isAtLeast(smallest, canvas)) as HTMLCanvasElement[];
   const sheets = images.filter((picture) => picture.complete && isAtLeast(smallestSheet, picture) && isCutOff(picture));
-  return [...missing.map((part) => ({ part, picture: "" })), ...[...canvases, ...sheets].slice(0, mostCanvases).map((part) => ({ part, picture: pictureOf(part) }))].map(({ part, picture }) => {
+  const photos = unreadablePhotos(images.filter((picture) => !sheets.includes(picture)));
+  return [...missing.map((part) => ({ part, picture: "" })), ...[...photos, ...canvases, ...sheets].slice(0, mostCanvases).map((part) => ({ part, picture: pictureOf(part) }))].map(({ part, picture }) => {
     const { left, top, width, height } = boxOf(part);
-    return { left, top, width, height, picture, isCutOff: isCutOff(part) };
+    return { left, top, width, height, picture, isApart: photos.includes(part as HTMLImageElement) || isCutOff(part) };
   });
 }
 
@@ -54,13 +56,20 @@ function isCutOff(part: Element): boolean {
 
 function pictureOf(part: HTMLCanvasElement | HTMLImageElement): string {
   const copy = document.createElement("canvas");
-  const [width, height] = part instanceof HTMLImageElement ? [part.naturalWidth, part.naturalHeight] : [part.width, part.height];
+  const isImage = part instanceof HTMLImageElement;
+  const [width, height] = isImage ? [part.naturalWidth, part.naturalHeight] : [part.width, part.height];
   if (width * height === 0) return "";
   const scale = Math.min(1, widest / width);
   [copy.width, copy.height] = [Math.ceil(width * scale), Math.ceil(height * scale)];
+  const pen = copy.getContext("2d", { alpha: !isImage });
+  if (!pen) return "";
+  if (isImage) {
+    pen.fillStyle = "white";
+    pen.fillRect(0, 0, copy.width, copy.height);
+  }
   try {
-    copy.getContext("2d")?.drawImage(part, 0, 0, copy.width, copy.height);
-    return copy.toDataURL();
+    pen.drawImage(part, 0, 0, copy.width, copy.height);
+    return isImage ? copy.toDataURL("image/jpeg", 0.8) : copy.toDataURL();
   } catch {
     // It shows something from another site.
     return "";

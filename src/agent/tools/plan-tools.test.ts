@@ -33,6 +33,9 @@ it("takes a plan through its changes as a model asks for them", async () => {
   expect(await run("patch_plan_artifact", { steps: others })).toMatch(/Still open in the plan: "Open" \(no step can be "removed"\)\. To take/);
   expect(await run("patch_plan_artifact")).toMatch(/^⚠️ .*requires `operations`/);
 
+  expect(await run("patch_plan_artifact", { title: "Tea house" }, taskOf("Call the plan Tea house"))).toContain('"Tea house" -> Plan v');
+  expect(await text()).toMatch(/^# Tea house\n[^]*Sell tea/);
+
   expect(await run("undo_plan_update", { targetVersion: "1" })).toContain("stands at v1 again");
   expect(await text()).not.toContain("Close again.");
   expect(await run("redo_plan_update")).toContain("stands at v2 again");
@@ -55,6 +58,9 @@ it("takes out what the owner wants gone, and nothing that was only left out", as
   expect(await text()).not.toMatch(/Newsletter|Music/);
   await run("upsert_plan_artifact", { ...rewritten, allowSectionRemovals: "true" });
   expect(await text()).toBe(`${rewritten.content}\n`);
+  await run("patch_plan_artifact", { steps: ["Advertise", { step: "Book the tent", status: "done" }] });
+  const translated = { content: "# Messe\n\n## Schritte\n\n- [x] Zelt mieten\n- [ ] Werben\n- [ ] Aufbauen", allowSectionRemovals: true };
+  expect(await run("upsert_plan_artifact", translated, taskOf("Translate it into German"))).toMatch(/"Messe" \(Plan v[2-9]/);
   await deletePlanArtifact(plans()[0]?.planId ?? "");
 });
 

@@ -12,6 +12,7 @@ import { mergePlanArtifacts } from "#plans/store/changes/merge-plans.ts";
 import { redoPlanRevision, undoPlanRevision } from "#plans/store/changes/plan-history.ts";
 import { patchPlanArtifact, upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
+import { findActivePlanForSession } from "#plans/store/plan-prompt.ts";
 import { headOf } from "#plans/store/plan-revision.ts";
 import type { PlanChangeResult } from "#plans/store/plan-types.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
@@ -69,7 +70,7 @@ async function save(action: AgentAction, markdown: string | undefined, isNew: bo
 async function patch(action: AgentAction, changes: PlanChanges, context: ExtendedToolContext): Promise<ToolAnswer> {
   const fallbackContent = given(action, "content");
   const empty = emptySectionsIn(action);
-  if (!hasAny(changes) && !fallbackContent) return empty.length > 0 ? `⚠️ Nothing was changed.${sayKept(empty)}` : `⚠️ ${action.tool} requires \`operations\`, such as [{"heading":"Rollback","content":"…"}], or \`checklistUpdates\`.`;
+  if (!hasAny(changes) && !fallbackContent && !isRenamed(action, context)) return empty.length > 0 ? `⚠️ Nothing was changed.${sayKept(empty)}` : `⚠️ ${action.tool} requires \`operations\`, such as [{"heading":"Rollback","content":"…"}], or \`checklistUpdates\`.`;
   context.signal.throwIfAborted();
   const patched = await patchPlanArtifact({
     ...writingOf(action, context),
@@ -127,6 +128,13 @@ const mergePlans: ExtendedTool = async (action, context) => {
   return requiresApproval ? waitForApproval(title, plan) : `✅ ${plan}`;
 };
 
+/** "Call the plan …": there is no other change. */
+function isRenamed(action: AgentAction, { task: { sessionId, project } }: ExtendedToolContext): boolean {
+  const title = given(action, "title");
+  const plan = findActivePlanForSession(sessionId, companyOfProject(project));
+  return title !== undefined && plan !== undefined && emptySectionsIn(action).length === 0 && stepKey(plan.title) !== stepKey(title);
+}
+
 function hasAny({ operations, checklistUpdates, mermaidDiagram }: PlanChanges): boolean {
   return operations.length + checklistUpdates.length > 0 || mermaidDiagram !== "";
 }
@@ -147,12 +155,13 @@ function composePlan(action: AgentAction, changes: PlanChanges): string {
 }
 
 /** The owner's own words count before what the model has made of them. */
-function wantsNewPlan(action: AgentAction, { task }: ExtendedToolContext): boolean {
+export function wantsNewPlan(action: AgentAction, { task }: Pick<ExtendedToolContext, "task">): boolean {
   const { sessionId, project, ownersWords } = task;
   const content = actionText(action, "content").trim();
   const named = actionText(action, "title").trim();
   const title = content ? parseBlueprintMarkdown(content, named).title : named;
-  const plan = { title, planId: planIn(action, "planId"), markdown: content, companyEntityId: companyOfProject(project), sessionId };
+  const allowSectionRemovals = actionFlag(action, "allowSectionRemovals");
+  const plan = { title, planId: planIn(action, "planId"), markdown: content, allowSectionRemovals, companyEntityId: companyOfProject(project), sessionId };
   return actionFlag(action, "createNewSeparatePlan") || asksForOwnPlan(ownersWords || getMissionLedger(sessionId).goalSummary, plan, task);
 }
 

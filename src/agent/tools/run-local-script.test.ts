@@ -29,8 +29,9 @@ it("sums up a passed build, and tells all of any other run", async () => {
     return resultOf(await runLocalScript({ tool: "run_local_script", command }, contextWith({ coderRunScript }))).text;
   };
   expect(await run("npm run build")).toMatch(/^=== ✅ BUILD \/ CHECK PASSED \(Exit Code: 0 • 5ms\) ===\n\nSUMMARY \(Last 10 lines\):\nline 20\n[^]*\nline 29$/);
+  expect(await run("cd web && npm run build")).toContain("SUMMARY");
   expect(await run("ls")).toContain("STDOUT:\nline 0\n");
-  for (const command of ["npm run build 2>&1 | tail -50", "cat src/lint.ts", "sed -n 1,99p src/lint/rules.ts", "grep -rn lint package.json", 'git commit -m "Fix lint"']) {
+  for (const command of ["npm run build 2>&1 | tail -50", "npm run build && npm run deploy", "cat src/lint.ts", "sed -n 1,99p src/lint/rules.ts", "grep -rn lint package.json", 'git commit -m "Fix lint"']) {
     expect(await run(command)).toContain("STDOUT:\nline 0\n");
   }
   coderRunScript.mockResolvedValue({ ...result, ok: false, exitCode: 1, stderr: "oops" });

@@ -75,7 +75,8 @@ export const runLocalScript: ExtendedTool = async (action, context) => {
 
 /** Its last lines say it all, unlike those of a file that is shown, or of a commit whose message speaks of a check. */
 function isCheck(label: string): boolean {
-  return checkRun.test(label.replace(quotedText, "")) && !severalCommands.test(label) && !isFreeCommand(label);
+  const [last = ""] = label.replace(quotedText, "").split("&&").slice(-1);
+  return checkRun.test(last) && !severalCommands.test(label) && !isFreeCommand(label);
 }
 
 function describeRun({ exitCode, durationMs, stdout, stderr }: ScriptRun, label: string, task: TaskFacts): string {

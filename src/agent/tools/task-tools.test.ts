@@ -64,4 +64,5 @@ it("takes a bot's note away or puts another in its place, but only where it is p
   const oak = normalizeProjectRecord({ id: "oak", name: "website", companyName: "Oak", path: "" });
   for (const content of ["- Delivery costs 5 €", ["Oak closes at 6"]]) await note({ content, replaces: "none" }, oak);
   expect(notes()?.slice(2)).toEqual(["Oak: Delivery costs 5 €", "Oak closes at 6"]);
+  expect(await note({ content: "His card is 4111 1111 1111 1111" })).toContain("is not kept");
 });

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { checklistStepSchema, stepsMeant } from "#bots/manager/checklist.ts";
+import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { daysMeantIn } from "#common/search/days-meant.ts";
 import { searchWords } from "#common/search/search-terms.ts";
 import { entriesIn } from "#common/text/entries-in.ts";
@@ -74,6 +75,8 @@ const setTaskChecklist: ExtendedTool = async (action, context) => {
   return `✅ ${summary}${problem}`;
 };
 
+const notKept = "What reads [REDACTED_…] in it is not kept, since notes are stored in the clear: tell the owner that his vault keeps such numbers and keys.";
+
 const updateStateMd: ExtendedTool = async (action, { logActivity, signal, task }) => {
   signal.throwIfAborted();
   const text = textIn(action, "content", "text", "notes", "summary") ?? "";
@@ -90,7 +93,7 @@ const updateStateMd: ExtendedTool = async (action, { logActivity, signal, task }
   const { ok, botName } = await botManager.updateBotStateMarkdown(task.botId, text.trim() && withCompany(text.trim(), task.project), true, hasReadOutside);
   if (!ok) return '⚠️ update_state_md needs "content": the note to keep.';
   logActivity(action.tool, `Noted in the STATE.md of ${botName}`);
-  return `✅ Noted in the STATE.md of ${botName}.`;
+  return `✅ Noted in the STATE.md of ${botName}.${scrubSensitiveText(text).redactionCount > 0 ? ` ${notKept}` : ""}`;
 };
 
 /** The bot has one memory for all of the owner's companies. */
@@ -178,7 +181,7 @@ function lossesWith(saved: AgentMemory, before: readonly AgentMemory[]): string[
   const { content: replaced = "" } = before.find(({ id }) => id === saved.id) ?? {};
   return [
     ...(saved.content.includes(replaced) ? [] : [`It takes the place of "${escapeOutsideText(replaced)}": if that still holds, save it again under another title.`]),
-    ...(saved.content.includes("[REDACTED_") ? ["What reads [REDACTED_…] in it is not kept, since notes are stored in the clear: tell the owner that his vault keeps such numbers and keys."] : []),
+    ...(saved.content.includes("[REDACTED_") ? [notKept] : []),
   ];
 }
 

@@ -19,11 +19,13 @@ const fieldsBefore = chatFact<FieldsBefore>({ task: null, held: new Map() });
 /** To be called before the step runs. */
 export function noteFieldBefore({ action, task }: ToolStep, { element: { label, isSecretField, surroundings } }: StepFacts): void {
   if (!fillingTools.has(action.tool) || !label || isSecretField) return;
-  const entry = surroundings.entries.split("\n").find((line) => line.startsWith(`${label}: `));
+  const entries = surroundings.entries.split("\n").filter((line) => line.startsWith(label)).map((line) => line.slice(label.length));
+  // What the field says itself stands between: "Paper (in thousands of €): 640".
+  const [value = ""] = entries.flatMap((entry) => /^(?: \(.*?\))?: (.*)$/.exec(entry)?.[1] ?? []);
   const { task: last, held } = fieldsBefore.get(task.sessionId);
   const known = last === task ? held : new Map<string, string>();
   if (known.has(label) || known.size === mostFields) return;
-  fieldsBefore.set(task.sessionId, { task, held: new Map([...known, [label, shorten(entry?.slice(label.length + 2) ?? "", longestValue)]]) });
+  fieldsBefore.set(task.sessionId, { task, held: new Map([...known, [label, shorten(value, longestValue)]]) });
 }
 
 /** 'Day: "Monday", Time: "16:00"', "" for nothing. Fields that were empty say nothing. */

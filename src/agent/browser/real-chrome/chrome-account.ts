@@ -1,3 +1,4 @@
+import { hasSameAccounts } from "#common/net/public-site.ts";
 import { isLocalOrInternalUrl } from "../accounts/account-addresses.ts";
 import { isProjectOpen } from "../accounts/active-workspace.ts";
 import { isolatedPartitionForAccount, normalizeAccountEmail } from "../accounts/account-email.ts";
@@ -31,22 +32,27 @@ export function makeChromeAccountMethods(agent: WritableAgent<RealChromeFields>)
       const tab = findActiveTab();
       const currentUrl = address || tab?.url || agent.currentUrl;
       const partition = givenPartition ?? tab?.partition ?? "";
-      const wishes = { ...ownersWishes(agent, agent.lastUserPromptText), ...savedLoginsFor(agent, currentUrl) };
+      const said = ownersWishes(agent, agent.lastUserPromptText);
+      const wishes = { ...said, ...savedLoginsFor(agent, currentUrl) };
       const wanted = currentUrl && !isLocalOrInternalUrl(currentUrl) ? extractExpectedAccountEmails(wishes) : [];
+      const last = findLastChromeAccount(agent);
+      // Of several that are saved, that one is signed in there.
+      const isLastMeant = extractExpectedAccountEmails(said).length === 0 && wanted.includes(last);
+      // What is saved for one site says nothing about the next.
+      const isOfTab = !tab?.isExpectedHere || hasSameAccounts(tab.url, currentUrl);
       const mayUse = (email = "") => email !== "" && !avoidsAccount(wishes, email);
       const account = [
         // Some models write down the address of the tool's example.
         isPlaceholderEmail(explicit) ? "" : normalizeAccountEmail(explicit),
         // The tab may have been opened before he said so.
         wishes.explicitExpectedAccount,
-        normalizeAccountEmail(tab?.expectedAccount),
-        wanted[0],
+        isOfTab ? normalizeAccountEmail(tab?.expectedAccount) : "",
+        isLastMeant ? last : wanted[0],
         tab?.accountMatchStatus === "mismatch" ? "" : normalizeAccountEmail(tab?.signedInAccount),
         normalizeAccountEmail(agent.accountEmailByPartition.get(partition)),
       ].find(mayUse);
       if (account) return account;
 
-      const last = findLastChromeAccount(agent);
       // A partition made for one account is no other's.
       if (last && partition.startsWith(isolatedPrefix) && partition !== partitionOf(last)) return "";
       const named = extractExpectedAccountEmails(wishes);

@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import "fake-indexeddb/auto";
 import { beforeEach, expect, test } from "vitest";
 import type { RealChromeStateReply, RealChromeTab } from "#common/operations/real-chrome-operations.ts";
 import { setTaskAtWork, type TaskFacts } from "#conversation/limits/task-facts.ts";
@@ -80,6 +81,18 @@ test("it goes by the page that the owner has in front there, not by the one that
   expect(agent.currentUrl).toBe("https://ana.tea.test/");
   await agent.closeRealChromeWindow("ana@tea.test");
   expect(agent.currentUrl).toBe("https://bob.oak.test/");
+});
+
+test("a page opens with what is saved for its own site, and of several accounts with the one that was used last", async () => {
+  const save = (username: string, url: string) => agent.saveVaultEntry({ siteName: username, url, username, password: "x" });
+  await save("till@tea.test", "https://shop.test/");
+  await save("ana@tea.test", "https://ads.test/");
+  const accountFor = (url: string) => agent.resolvePreferredChromeAccountEmail("", undefined, url);
+  agent.syncPassiveTabAccountSignals(agent.activeTabId, []);
+  expect([accountFor("https://shop.test/"), accountFor("https://ads.test/")]).toEqual(["till@tea.test", "ana@tea.test"]);
+  await save("bob@tea.test", "https://ads.test/");
+  agent.rememberChromeAccountForTab("ana@tea.test");
+  expect(accountFor("https://ads.test/")).toBe("ana@tea.test");
 });
 
 test("another company's page doesn't open with the account of the one before", async () => {

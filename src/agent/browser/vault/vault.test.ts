@@ -121,6 +121,10 @@ describe("the model's tools", () => {
   it("takes no field for more than it says", async () => {
     const nothing = { companyName: "N/A", projectName: "null", notes: "none", entryType: "None" };
     agent.currentUrl = "https://video.test/watch";
+    say("Keep the wifi password: steep-4711. And for the videos: ana, film-4711");
+    expect(await act("save_vault", { siteName: "Wifi", username: "TeaNet", password: "steep-4711" })).toContain("Tea Shop) to the Encrypted");
+    expect(await agent.findVaultEntry(agent.currentUrl)).toBeNull();
+    expect(await act("save_vault", { siteName: "My video account", username: "ana", password: "film-4711" })).toContain("(https://video.test/watch)");
     say("Keep my Facebook login: ana@loom.test with thread-4711");
     expect(await act("save_vault", { siteName: "Facebook", url: "N/A", username: "ana@loom.test", password: "thread-4711", ...nothing })).toContain("(LOGIN for Company/Project: Tea Shop) (https://facebook.com)");
     expect(await agent.findVaultEntry("https://facebook.com/login")).toMatchObject({ companyName: "Tea Shop", notes: expect.stringContaining("Tea Shop") });

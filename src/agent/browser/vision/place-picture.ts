@@ -85,11 +85,16 @@ async function cutOut({ dataUrl, page, undrawn }: Shot, place: Place | null, web
   if (!pen) return [];
   const framed = place && areaOf(place);
   if (framed) drawFrame(pen, { ...framed, left: framed.left - left, top: framed.top - top });
-  const near: RequestImage = { mediaType: "image/jpeg", data: canvas.toDataURL("image/jpeg", 0.8).split(",")[1] ?? "" };
-  const ofPage = undrawn.filter(({ isCutOff }) => !isCutOff);
+  const near = toImage(canvas.toDataURL("image/jpeg", 0.8));
+  const ofPage = undrawn.filter(({ isApart }) => !isApart);
   const drawing = webContentsId === null ? [] : drawWholePage({ webContentsId, ...size, density, framed, undrawn: ofPage, shown: whole }).catch(() => []);
-  const sheets = undrawn.filter(({ isCutOff, picture }) => isCutOff && picture).slice(0, mostSheets);
-  return [near, ...(await Promise.race([drawing, pause(longestDrawingMs).then(() => [])])), ...sheets.map(({ picture }): RequestImage => ({ mediaType: "image/png", data: picture.split(",")[1] ?? "" }))];
+  const sheets = undrawn.filter(({ isApart, picture }) => isApart && picture).slice(0, mostSheets);
+  return [near, ...(await Promise.race([drawing, pause(longestDrawingMs).then(() => [])])), ...sheets.map(({ picture }) => toImage(picture))];
+}
+
+function toImage(dataUrl: string): RequestImage {
+  const [, mediaType = "", data = ""] = /^data:([^;]*);base64,(.*)$/.exec(dataUrl) ?? [];
+  return { mediaType, data };
 }
 
 function areaOf({ x, y, reach = { left: 0, top: 0, width: 0, height: 0 } }: Place): Area {

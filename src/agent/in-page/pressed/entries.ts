@@ -1,10 +1,11 @@
 import { middleCut } from "#common/text/middle-cut.ts";
 import { found, frames } from "../found.ts";
 import { groupBy } from "../group-by.ts";
-import { describe, isPattern, wordsOfLabels } from "../names.ts";
+import { describe, wordsOfLabels } from "../names.ts";
 import { isSecret } from "../secrets.ts";
 import { nameInGroup } from "../writing/name-in-group.ts";
 import { textGoneFrom } from "./left-entries.ts";
+import { notesAtField } from "./notes-at-field.ts";
 import { choices, fields, textOf } from "./parts.ts";
 
 const pressed = "[aria-pressed=true], [aria-selected=true], [aria-current=date]";
@@ -64,17 +65,12 @@ function tellEntry(entry: Element): string[] {
   if (entry.matches(`${choices}, ${pressed}`)) return isOn(entry) ? [label || `ticked: ${wordsOver(entry, "") || "a box without words"}`] : [];
   const text = [...((entry as HTMLSelectElement).selectedOptions ?? [])].map(nameInGroup).join(", ") || textOf(entry) || (entry.ariaValueText ?? entry.ariaValueNow ?? "");
   const gone = textGoneFrom(entry);
-  return text && text !== label ? [`${label}${formatOf(entry, label)}: ${middleCut(text, longestText)}${gone && ` (in place of what stood there: ${gone})`}`] : [];
+  const notes = notesAtField(entry, label);
+  return text && text !== label ? [`${label}${notes && ` (${notes})`}: ${middleCut(text, longestText)}${gone && ` (in place of what stood there: ${gone})`}`] : [];
 }
 
 export function isOn(entry: Element): boolean {
   return (entry as HTMLInputElement).checked || entry.matches(`[aria-checked=true], ${pressed}`);
-}
-
-/** Of "03/04", only that tells the month. */
-function formatOf(field: Element, label: string): string {
-  const hint = field.getAttribute("placeholder");
-  return isPattern(hint) && /\p{L}/u.test(hint) && hint !== label ? ` (${hint})` : "";
 }
 
 /** What a script may send as well: it stands outside of the form, in a frame of the same site, in a closed part, or in a panel that isn't open. */

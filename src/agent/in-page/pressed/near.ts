@@ -1,6 +1,6 @@
 import { stepMark } from "#common/text/step-mark.ts";
 import { wasPassing } from "../changes.ts";
-import { allWords, describe } from "../names.ts";
+import { allWords, describe, wordsOfLabels } from "../names.ts";
 import { whileReading } from "../reading.ts";
 import { isHidden } from "../sight.ts";
 import { flatChildrenOf, flatParentOf } from "../tree.ts";
@@ -161,9 +161,8 @@ class Reading {
     const control = element.localName === "label" ? (element as HTMLLabelElement).control : null;
     // Of two questions with a "Yes" each, only the place tells which has which answer.
     if (control?.matches("[type=radio]:checked")) this.#add(`(chosen: ${describe(element).label})\n`);
-    // What its field says is told with that, and a site's menus say nothing of what is done here.
-    const isTold = control?.matches(fields) || (control?.matches(choices) && (element.textContent?.length ?? 0) <= longestName);
-    if (isTold || (element.localName === "a" && element.closest(menus))) return;
+    // A site's menus say nothing of what is done here.
+    if ((control && isToldWith(control, element)) || (element.localName === "a" && element.closest(menus))) return;
     const end = isBlock(style) ? "\n" : /^(?:inline-|table-cell)/.test(style.display) ? " " : "";
     this.#pieces.push(end);
     if (!element.matches(special)) this.#readWithNotes(element, style);
@@ -238,6 +237,15 @@ function noteOf(element: Element, shown?: string): string {
   const words = shown ?? element.textContent ?? "";
   const notes = [tip, ...notesOfPages.map((name) => element.getAttribute(name)?.trim() ?? "")].filter((note) => note && !words.includes(note));
   return notes.length > 0 ? ` (${[...new Set(notes)].join("; ").slice(0, longestNote)})` : "";
+}
+
+/** Whether the name of a field has all that its label says: neither more words, nor what shows only as the mouse comes. */
+function isToldWith(control: HTMLElement, label: Element): boolean {
+  if (!control.matches(`${fields}, ${choices}`)) return false;
+  const words = (wordsOfLabels(control).at(-1) ?? "").replace(/\s+/g, " ").trim();
+  const { label: name } = describe(control);
+  const hasMore = (part: Element) => noteOf(part, name) !== "" || Boolean(styledTexts().get(part)?.before || styledTexts().get(part)?.after);
+  return words.length <= longestName && name.includes(words) && ![label, ...label.querySelectorAll(`:not(${fields}, ${choices}, option, optgroup)`)].some(hasMore);
 }
 
 function isBlock({ display }: CSSStyleDeclaration): boolean {

@@ -14,6 +14,7 @@ import { chatMeant } from "../../consult/chat/open-chats.ts";
 import { ProjectFiles } from "../../browser/actions/commands/project-files.ts";
 import { readArchitectContextFiles } from "../architect-files.ts";
 import { planChangesIn } from "../plan-changes.ts";
+import { wantsNewPlan } from "../plan-tools.ts";
 import { filesIn, planAtHand } from "../review-tools.ts";
 import { saysAll, type FindersOf, type Meant } from "./finder.ts";
 import { linesGone } from "./lines-gone.ts";
@@ -54,13 +55,14 @@ async function tellFiles(files: readonly { path: string; content: string }[], { 
 }
 
 async function findGoneFromPlan({ action, task }: Meant): Promise<string[]> {
+  if (action.tool !== "undo_plan_update" && wantsNewPlan(action, { task })) return [];
   const [planId, title] = [actionText(action, "planId"), actionText(action, "title")];
   const changes = planChangesIn(action);
   const isPatch = changes.operations.length + changes.checklistUpdates.length > 0;
   const place = { companyEntityId: companyOfProject(task.project), sessionId: task.sessionId };
   const key = action.tool === "undo_plan_update"
     ? { ...place, planId: idOfPlan(planId, place.companyEntityId, place.sessionId) || (findPlanMeant(place.companyEntityId, place.sessionId)?.planId ?? "") }
-    : await choosePlanIdForSave({ ...place, planId, title, createNewSeparatePlan: actionFlag(action, "createNewSeparatePlan"), isChange: isPatch });
+    : await choosePlanIdForSave({ ...place, planId, title, isChange: isPatch });
   const plan = await fetchPlanArtifact(key.planId, key.companyEntityId);
   const head = plan && headOf(plan);
   if (!head) return [];

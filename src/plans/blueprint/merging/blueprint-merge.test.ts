@@ -219,6 +219,15 @@ it.each([
   expect(markdown).toBe(sectionsWith(place));
 });
 
+it.each([
+  ["- Pick up the keys\n- Load the van\n  - with Ben\n- Order pizza", "- [ ] Pick up the keys\n- [ ] Load the van\n  - with Ben\n- [ ] Order pizza"],
+  ["- Ben helps\n- Cara doesn't", "- Ben helps\n- Cara doesn't"],
+])("keeps steps that are written anew as a mere list: %j", (content, body) => {
+  const originalMarkdown = "# Move\n\n## Moving day\n\n- [ ] Pick up the keys\n- [ ] Load the van\n";
+  const { markdown } = applyPlanSectionOperations({ ...base, originalMarkdown, operations: [{ heading: "Moving day", content }] });
+  expect(markdown).toBe(`# Move\n\n## Moving day\n\n${body}\n`);
+});
+
 it.each([["Compare providers", 0], ["Order the cups", 1], ["Call", 4]])("ticks the step that is called %s, though the plan says more of it", (label, ticked) => {
   const steps = ["**Compare providers**: price, support", "Order cups – 500 pieces", "Call: Ana", "Call: Ben"].map((step) => `- [ ] ${step}`);
   const { markdown } = applyPlanSectionOperations({ ...base, originalMarkdown: `# Café\n\n${steps.join("\n")}\n`, checklistUpdates: [{ label, status: "done" }] });

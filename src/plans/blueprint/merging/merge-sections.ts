@@ -5,6 +5,7 @@ import { firstMermaidDiagram, type MermaidStatus, reconcileMermaidBlocks } from 
 import { phaseNumberOf, withoutPhaseNumber } from "../phase-number.ts";
 import { linesOf, readPlanLines } from "../plan-lines.ts";
 import { nameBeforeMore, stepKey } from "../same-steps.ts";
+import { withBoxesOfSteps } from "./boxes-of-steps.ts";
 import { restoreLostSectionDetails } from "./section-details.ts";
 
 type SectionChanges = Pick<
@@ -20,7 +21,8 @@ export function mergeSections(
 ): { plan: BlueprintSectionSplit; changes: SectionChanges } {
   let mermaidStatus: MermaidStatus = "unchanged";
   let restoredDetails = 0;
-  const mergeBody = (was: string, written: string) => {
+  const mergeBody = (was: string, text: string) => {
+    const written = withBoxesOfSteps(was, text);
     if (written === was || (!written && !allowRemovals)) return was;
     const { mergedBody, restoredDetailsCount } = restoreLostSectionDetails({ originalBody: was, stagedBody: written, allowRemovals });
     restoredDetails += restoredDetailsCount;

@@ -20,6 +20,7 @@ interface WrittenPlan {
   title?: string;
   planId?: string;
   markdown: string;
+  allowSectionRemovals?: boolean | undefined;
   companyEntityId: string;
   sessionId: string;
 }
@@ -40,7 +41,9 @@ export function asksForOwnPlan(ownersWords: string, written: WrittenPlan, task: 
   const isNamed = findNamedPlan(companyEntityId, sessionId, title) !== undefined;
   // Single changes are meant for the plan that they name, whatever else is asked for.
   if (isAskedFor && !tasksWithOwnPlan.has(task) && !(isNamed && !written.markdown)) return true;
-  if (isNamed) return false;
+  // In another language, all of its steps read otherwise. No new plan has some that are done.
+  const isRewritten = written.allowSectionRemovals && open.completedSteps > 0 && /\[x\]/i.test(written.markdown);
+  if (isNamed || isRewritten) return false;
   return hasOtherSteps(written.markdown, open, isAskedFor || open.sessionId !== sessionId ? 1 : fewestSteps);
 }
 

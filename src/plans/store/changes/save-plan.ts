@@ -31,7 +31,8 @@ export async function upsertPlanArtifact(request: PlanUpsertRequest): Promise<Pl
 /** Changes single sections, the diagram or steps of a plan, which gives its next revision. */
 export async function patchPlanArtifact(request: PlanPatchRequest): Promise<PlanChangeResult> {
   const { operations = [], checklistUpdates = [], mermaidDiagram, fallbackContent = "", ...writing } = request;
-  const hasChanges = operations.length > 0 || checklistUpdates.length > 0 || Boolean(mermaidDiagram?.trim());
+  // It may only get another name.
+  const hasChanges = operations.length > 0 || checklistUpdates.length > 0 || Boolean(mermaidDiagram?.trim() || (writing.title?.trim() && !fallbackContent.trim()));
   const key = await choosePlanIdForSave({ ...writing, isChange: hasChanges });
   if (isDeletedSince(writing)) return deletedPlan;
   if (!hasChanges) return saveText(key, { ...writing, markdown: fallbackContent });

@@ -11,8 +11,9 @@ import { rarestFirst } from "./rarest-first.ts";
 import { runToRead } from "./run-to-read.ts";
 import { tellGone } from "./way-back.ts";
 
-const [mostShown, mostRead] = [30, 100];
+const [mostShown, mostRead, mostBranches] = [30, 100, 12];
 const longestLines = { head: 2000, tail: 500 };
+const keepsLess = /^(?:gc|prune|reflog)$/;
 const losesChanges = /^(?:checkout|reset|restore|stash|switch)$/;
 const worksOnFiles = /^(?:add|am|apply|checkout|cherry-pick|clean|commit|merge|mv|pull|read-tree|rebase|reset|restore|revert|rm|stash|switch)$/;
 /** "git checkout -b mint" takes the owner's changes along; "git checkout ." throws them away. */
@@ -21,6 +22,8 @@ const pushesByForce = /^(?:-\w*f\w*|--force.*|--mirror|\+.+)$/;
 const deletes = /^(?:-\w*d\w*|--delete)$/i;
 /** "git branch -M sale main", "git checkout -B main": the branch that has this name already goes. */
 const takesName = /^(?:-[BCfM]|--force(?:-create)?)$/;
+/** They may lead to commits that no branch has. */
+const takesTags = /^--(?:follow-tags|mirror|tags)$/;
 
 const plainRef = /^\w[\w./-]*$/;
 
@@ -51,7 +54,8 @@ export async function findPushed(commands: readonly PlainCommand[], { folder: pr
   const work = git.some(({ deed }) => deed === "push") ? await getShellBridge()?.gitListOpenWork?.({ cwd: project }).catch(() => null) : null;
   if (!work?.ok) return { files: [], unread: [] };
   const committed = git.some(({ deed }) => deed === "commit") ? committedBy(git, work) : [];
-  const refs = branches === "all" ? "--branches" : branches.filter((branch) => plainRef.test(branch)).join(" ") || "HEAD";
+  const named = branches === "all" ? "--branches" : branches.filter((branch) => plainRef.test(branch)).join(" ") || "HEAD";
+  const refs = git.some(({ deed, words }) => deed === "push" && words.some((word) => takesTags.test(word))) ? `${named} --tags` : named;
   const run = await runToRead(`git log ${refs} --not --remotes${plainRef.test(server) ? `=${server}` : ""} --numstat --relative --no-renames --diff-filter=AM --format=`, project);
   const sent = Array.from((run?.stdout ?? "").matchAll(/^(\S+)\t\S+\t(.+)$/gm), ([, lines, name = ""]) => ({ name, isText: lines !== "-" }));
   const here = new Set(names.filter((name) => !work.uncommitted.includes(name) || committed.includes(name)));
@@ -67,7 +71,7 @@ async function findTakenIn(cwd: string, git: readonly GitCommand[], isOwnFolder:
   const does = (deed: string) => git.some((command) => command.deed === deed);
   const losing = git.filter(({ deed, words }) => losesChanges.test(deed) && (deed !== "stash" || putsAside(words)));
   const deleting = git.filter(({ deed, words }) => (deed === "branch" && words.some((word) => deletes.test(word) || takesName.test(word))) || (/^(?:checkout|switch)$/.test(deed) && words.some((word) => /^-[BC]$/.test(word))));
-  const losesKept = git.some(({ deed, words }) => /^(?:gc|prune|reflog)$/.test(deed) || (deed === "stash" && /\s(?:clear|drop)\b/.test(words.join(" "))));
+  const losesKept = git.some(({ deed, words }) => keepsLess.test(deed) || (deed === "stash" && /\s(?:clear|drop)\b/.test(words.join(" "))));
   const left = git.filter(({ deed, words }) => deed === "worktree" && words.includes("remove")).flatMap(({ words }) => words.slice(words.indexOf("remove") + 1).filter((word) => !word.startsWith("-")));
   if (left.length > 0) return (await Promise.all(left.map((folder) => tellLeft(`${cwd}/${folder}`, folder)))).flat();
   const takesTheirs = git.some(({ words }) => /(?:^|\s)(?:-X\s?|--strategy-option[= ]|-s\s?|--strategy[= ])theirs\b/.test(words.join(" ")));
@@ -95,10 +99,11 @@ async function findTakenIn(cwd: string, git: readonly GitCommand[], isOwnFolder:
     ...(await Promise.all(losing.map((command) => tellCommitsLost(cwd, command)))),
     does("commit") && (await tellConflicts(cwd, uncommitted)),
     takesTheirs && `where both have changed the same lines, his go${unpushed.length > 0 ? `: ${tell("not on the server yet", unpushed)}` : ""}`,
-    ...(await Promise.all(git.filter(({ deed }) => deed === "push").map(async ({ words }) => tellBranchesGone(cwd, words)))),
+    ...(await Promise.all(git.filter(({ deed }) => deed === "push").map((command) => tellBranchesGone(cwd, command)))),
     // What is cleaned away may also be new.
     ...(does("clean") ? await tellLost("kept by nothing else", [...uncommitted, ...ignored]) : []),
     tell("branches with commits that the current one lacks", unmerged.filter((branch) => deleting.some(({ words, getsWords }) => getsWords || words.includes(branch)))),
+    git.some(({ deed }) => keepsLess.test(deed)) && (await tellUnreached(cwd)),
     losesKept && tell("put aside in git, and kept by nothing else", stashed),
     does("commit") && !does("push") && tell("goes into the commit", committedBy(git, work)),
     does("push") && tell("not on that server yet", does("commit") ? [...committedBy(git, work), ...unpushed] : unpushed),
@@ -144,10 +149,20 @@ async function tellMerge(cwd: string, words: readonly string[]): Promise<string>
   return tell(`changed here and in ${branch} at the same lines, so that somebody has to choose`, files);
 }
 
-/** "git push origin --delete spring", "git push origin :spring" */
-async function tellBranchesGone(cwd: string, words: readonly string[]): Promise<string> {
+/** What was done while on no branch, or was taken out of one. */
+async function tellUnreached(cwd: string): Promise<string> {
+  const run = await runToRead("git log --oneline -n 20 --reflog --not --all", cwd);
+  const commits = run?.exitCode === 0 ? run.stdout.trim() : "";
+  return commits && `commits that no branch has, and which may go for good:\n${commits}`;
+}
+
+/** "git push origin --delete spring", "git push origin :spring", "… | xargs git push origin --delete" */
+async function tellBranchesGone(cwd: string, { words, getsWords }: GitCommand): Promise<string> {
   const [server = "", ...refs] = words.slice(words.indexOf("push") + 1).filter((word) => !word.startsWith("-"));
-  const gone = words.some((word) => deletes.test(word)) ? refs : refs.flatMap((ref) => /^:(.+)/.exec(ref)?.[1] ?? []);
+  const isDeleting = words.some((word) => deletes.test(word));
+  const known = isDeleting && getsWords && plainRef.test(server) ? (await runToRead(`git ls-remote --heads ${server}`, cwd))?.stdout ?? "" : "";
+  const all = Array.from(known.matchAll(/refs\/heads\/(\S+)/g), ([, branch = ""]) => branch).slice(0, mostBranches);
+  const gone = isDeleting ? [...refs, ...all] : refs.flatMap((ref) => /^:(.+)/.exec(ref)?.[1] ?? []);
   const told = gone.filter((branch) => /^[\w./-]+$/.test(`${server}${branch}`)).map(async (branch) => {
     const asked = [`git log --oneline -n 20 HEAD..${server}/${branch}`, `git rev-parse ${server}/${branch}`, `git ls-remote ${server} refs/heads/${branch}`];
     const [commits, known, there] = await Promise.all(asked.map(async (command) => (await runToRead(command, cwd))?.stdout.trim() ?? ""));

@@ -25,7 +25,7 @@ vi.mock("../../page/locate-target.ts", () => ({
   locateTarget: async () => ({ label: "", tagName: "button", x: 5, y: 5, frame: [] }),
 }));
 vi.mock("../../page/held-back-form.ts", () => ({ explainHeldBackForm: async () => "" }));
-vi.mock(import("#devices/smart/home-assistant.ts"), async (load) => ({ ...(await load()), listHomeEntities: async () => [{ id: "scene.night", name: "Good night", sets: ["light.hall", "lock.front"] }] }));
+vi.mock(import("#devices/smart/home-assistant.ts"), async (load) => ({ ...(await load()), listHomeEntities: async () => [{ id: "scene.night", name: "Good night", sets: ["light.hall", "lock.front"], now: "" }] }));
 /** What the second look says; "" where no model answers. */
 const look = vi.hoisted(() => ({ answer: "" }));
 vi.mock("#models/clients/ask-reviewer.ts", () => ({ askReviewer: async () => ({ ok: look.answer !== "", text: look.answer }) }));

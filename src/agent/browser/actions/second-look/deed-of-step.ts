@@ -126,10 +126,15 @@ function lastAnswerOf(request: string, readings: readonly Reading[]): string[] {
 }
 
 function describeInPage(action: AgentAction, facts: StepFacts, { sending, entries = [], placeNow, pageText = "" }: Known & Pick<Deed, "pageText">): string {
-  const steps = [{ action, facts }, ...entries].map((entry) => describeStep(entry.action, entry.facts) + describeReplaced(entry.action, entry.facts)).join("\n");
+  const steps = [{ action, facts }, ...entries].map((entry) => describeStep(entry.action, entry.facts) + describeNotes(entry.facts) + describeReplaced(entry.action, entry.facts)).join("\n");
   const fields = sending ? describeFields(action, facts) : describeOpening(action, facts);
   const page = describePage(facts);
   return `${steps}${describeState(action, facts)}${fields}${describeSaidAround(action, facts, { told: steps + fields + page + pageText, sender: sending?.[0]?.page, hasPage: pageText !== "" })}${page}${describeChange(placeNow)}`;
+}
+
+/** They go as soon as something is typed there. */
+function describeNotes({ element: { notes } }: StepFacts): string {
+  return notes ? `\nThe field says of what belongs there: ${JSON.stringify(notes)}.` : "";
 }
 
 /** Whoever takes "Refund…" for the refund asks the owner twice. */

@@ -20,6 +20,6 @@ export const gitProgram: ProgramRow = ["git", { runsOnlyNamed: true, goesBy: [".
     checkout: { texts: "b", mostOperands: 0, adds: "-b" },
     mv: { letters: "v", mostOperands: 2, adds: true },
   },
-  asks: /^(?:reflog(?: -\d+)?|remote(?: -v)?|stash list|ls-remote(?: --\w+)* \w+|worktree list|config --get(?:-regexp)? \S+)$/,
+  asks: /^(?:count-objects(?: -\w+)?|fsck(?: --(?:no-reflogs|unreachable))*|reflog(?: -\d+| --all)?|remote(?: -v)?|stash list|ls-remote(?: --\w+)* \w+|worktree list|config --get(?:-regexp)? \S+)$/,
   heedsFolder: true,
 }];

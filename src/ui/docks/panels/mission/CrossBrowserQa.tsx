@@ -3,6 +3,7 @@ import { useEffect, useState } from "react";
 import type { CrossBrowserEngine } from "#common/operations/mission-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { runningAppOf } from "#workbench/card-context/running-apps.ts";
 import { missionControlService } from "#workbench/mission/mission-control-service.ts";
 import { MarkdownView } from "../../../chat/markdown/MarkdownView.tsx";
 import { Button } from "../../../kit/controls/Button.tsx";
@@ -29,7 +30,8 @@ export function CrossBrowserQa({ currentUrl, workspacePath }: { currentUrl: stri
     }, () => {});
   }, []);
   if (!getShellBridge()?.qaCrossBrowserRun) return null;
-  const url = /^https?:/i.test(currentUrl) ? currentUrl : localServer;
+  // The studio shows an app beside its browser as well, at a port of its own.
+  const url = /^https?:/i.test(currentUrl) ? currentUrl : runningAppOf(workspacePath) || localServer;
 
   async function run() {
     const tell = (text: string) => setResult({ of: workspacePath, text });

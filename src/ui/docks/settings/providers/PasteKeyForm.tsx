@@ -9,7 +9,7 @@ import { detectProviderFromApiKey, isUnknownKey } from "./detect-provider-key.ts
 import { KeyField } from "./KeyField.tsx";
 import { KeyPages } from "./KeyPages.tsx";
 import { offerKeyBack } from "./offer-key-back.ts";
-import { changeProvider, saveDetectedProviderKey } from "./provider-changes.ts";
+import { changeProvider, goOnAsBefore, saveDetectedProviderKey } from "./provider-changes.ts";
 import { useConnectionTest } from "./use-connection-test.ts";
 
 const KeyProviderChoice = lazyPart(() => import("./KeyProviderChoice.tsx").then((module) => module.KeyProviderChoice));
@@ -32,13 +32,16 @@ export function PasteKeyForm({ onTry, onConnected }: PasteKeyFormProps) {
   async function connect() {
     if (!providerId) return;
     onTry?.(providerId);
-    const { apiKey: before } = loadSettings().providers[providerId];
+    const settings = loadSettings();
+    const { apiKey: before } = settings.providers[providerId];
     const done = await saveDetectedProviderKey(key, chosen);
     if (!done) return;
     const { detection, saved } = done;
     if (!saved.ok) showToast(saved.error, { tone: "failed" });
     const result = await test(providerId);
     offerKeyBack(providerId, before);
+    const answering = result?.success === false && (await goOnAsBefore(settings, providerId));
+    if (answering) showToast(`${answering} goes on answering your chats.`);
     // It stays for a correction, or another try: DeepSeek's keys look like OpenAI's.
     if (!result?.success) return setRefused(refused?.key === key ? refused : { key, id: providerId, before });
     if (refused?.key === key && refused.id !== providerId) await changeProvider(refused.id, { apiKey: refused.before });

@@ -1,11 +1,11 @@
 // @vitest-environment happy-dom
 import { expect, test } from "vitest";
 import { defaultSettings } from "#settings/default-settings.ts";
-import { loadSettings } from "#settings/settings-store.ts";
+import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { toasts } from "../../../kit/overlays/show-toast.ts";
 import { detectProviderFromApiKey, keyInPastedLine } from "./detect-provider-key.ts";
 import { offerKeyBack } from "./offer-key-back.ts";
-import { changeProvider, chooseModel, modelNamed, withDetectedKey } from "./provider-changes.ts";
+import { answerWith, changeProvider, chooseModel, goOnAsBefore, modelNamed, saveDetectedProviderKey, withDetectedKey } from "./provider-changes.ts";
 
 const body = (length: number) => "a1_-B".repeat(5).slice(0, length);
 
@@ -56,4 +56,19 @@ test("the key that others have replaced can be brought back", async () => {
   }
   toasts.getState().at(-1)?.undo?.();
   expect(keyNow()).toBe("good");
+});
+
+test("a key that doesn't work takes no chat from who has answered until now", async () => {
+  const tryKey = async () => {
+    const before = loadSettings();
+    await saveDetectedProviderKey(`sk-ant-${body(20)}`);
+    return [await goOnAsBefore(before, "claude"), loadSettings().activeProvider, loadSettings().activeModel];
+  };
+  await updateSettings((settings) => ({ ...settings, isAwaitingSecrets: false }));
+  await changeProvider("openai", { apiKey: "" });
+  await answerWith("openai", "gpt-4o");
+  expect((await tryKey()).slice(0, 2)).toEqual(["", "claude"]);
+  await changeProvider("openai", { apiKey: "good" });
+  await answerWith("openai", "gpt-4o");
+  expect(await tryKey()).toEqual(["OpenAI", "openai", "gpt-4o"]);
 });

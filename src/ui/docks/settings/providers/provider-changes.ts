@@ -5,6 +5,7 @@ import type { AppSettings, ProviderId, ProviderSettings } from "#settings/app-se
 import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
+import { needsProviderKey } from "../../../chat/start/needs-provider-key.ts";
 import { loadActiveModel } from "../local-brain/engine-setup.ts";
 import { setActiveLocalBrain } from "../local-brain/local-brain-actions.ts";
 import { detectProviderFromApiKey, type ProviderKeyDetection } from "./detect-provider-key.ts";
@@ -34,6 +35,14 @@ export function answerWith(id: ProviderId, model?: string): Promise<Outcome> {
     const activeModel = model || settings.providers[id].defaultModel;
     return { ...withProvider(settings, id, { defaultModel: activeModel, enabled: true }), activeProvider: id, activeModel };
   });
+}
+
+/** Where a new key doesn't work, whoever has answered until now goes on. Gives his name, "" where nobody could. */
+export async function goOnAsBefore(before: AppSettings, tried: ProviderId): Promise<string> {
+  const { activeProvider, activeModel } = before;
+  if (activeProvider === tried || needsProviderKey(before) || loadSettings().activeProvider !== tried) return "";
+  await answerWith(activeProvider, activeModel);
+  return ProviderCatalog[activeProvider].name;
 }
 
 /**
