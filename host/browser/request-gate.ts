@@ -1,5 +1,6 @@
 import type { Protocol } from "devtools-protocol";
 import type { DevToolsSession } from "./page-session.ts";
+import { withShortReferrer } from "./short-referrer.ts";
 
 export type PausedRequest = Protocol.Fetch.RequestPausedEvent;
 export type GateKeeper = (paused: PausedRequest, gate: RequestGate) => void;
@@ -46,9 +47,10 @@ export class RequestGate {
     layOpenGate(this.#session);
   }
 
-  answer({ requestId }: PausedRequest, isAllowed: boolean): void {
+  answer({ requestId, request }: PausedRequest, isAllowed: boolean): void {
+    const headers = withShortReferrer(request);
     const reply = isAllowed
-      ? this.#session.send("Fetch.continueRequest", { requestId })
+      ? this.#session.send("Fetch.continueRequest", { requestId, ...(headers && { headers }) })
       : this.#session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
     // The page may have turned elsewhere in the meantime.
     reply.catch(() => {});

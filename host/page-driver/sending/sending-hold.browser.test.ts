@@ -28,6 +28,7 @@ const window: PageWindow = { id: "main", sendEvent: () => {}, sendPicture: () =>
 const pages = new Map<string, string>();
 /** Written as "POST shop.test/order". */
 const received: string[] = [];
+const cameFrom = new Map<string, string | undefined>();
 let views: DockedViews;
 let port = 0;
 
@@ -38,6 +39,7 @@ const messages: string[] = [];
 const server = createServer(({ method, url = "/", headers }, response) => {
   const [host = ""] = (headers.host ?? "").split(":");
   received.push(`${method} ${host}${url}`);
+  cameFrom.set(`${host}${url}`, headers.referer);
   const { pathname, searchParams } = new URL(url, "http://any.test");
   const { origin = "" } = headers;
   response.setHeaders(new Map([["access-control-allow-origin", origin], ["access-control-allow-headers", "x-key"], ["access-control-allow-credentials", "true"]]));
@@ -295,6 +297,17 @@ describe("after a press in a page", () => {
     void page.view.travel("back");
     await page.isAt("/first");
   });
+});
+
+test("another site hears from which one a link has come, and not from which of its pages", async () => {
+  const page = await openPage(`<meta name=referrer content=unsafe-url><a href="http://far.test/hears" style="position:absolute;left:0;top:0;width:100px;height:40px">Her shop</a>`);
+  await page.run(`history.replaceState(null, "", "/customer?iban=DE44")`);
+  await page.sending.begin();
+  void page.view.hands.perform({ kind: "click", x: 20, y: 20 });
+  await page.sending.next();
+  page.sending.answer(true);
+  await soonReceived("GET far.test/hears");
+  expect(cameFrom.get("far.test/hears")).toBe("http://shop.test/");
 });
 
 test("a window that the page opens is held with it", async () => {

@@ -1,5 +1,6 @@
 import { noteChoice } from "./chosen-lists.ts";
 import { programEnd } from "./ending.ts";
+import { keepAddress } from "./keep-address.ts";
 import { noteRefusal } from "./pressed/notes-at-field.ts";
 import { senders } from "./pressed/parts.ts";
 import { step } from "./step.ts";
@@ -22,6 +23,7 @@ export function watchHands(): void {
   });
   listen("click", (event) => {
     const [pressed] = event.composedPath();
+    if (pressed instanceof Element) keepAddress(pressed);
     const button = pressed instanceof Element ? pressed.closest<HTMLButtonElement>("button, input") : null;
     const hindrance = findHindrance(button);
     step.heldBack = hindrance && { event, field: hindrance };

@@ -1,4 +1,5 @@
 import { isRecord } from "#common/is-record.ts";
+import { publicSite } from "#common/net/public-site.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { oneLine } from "#common/text/one-line.ts";
@@ -48,6 +49,8 @@ interface Operation {
   id: string;
   summary: string;
   node: DocumentNode;
+  /** Its own ones, such as one for files, in place of the document's. */
+  servers: unknown;
 }
 
 /** Makes of a service's API document a short list of calls that the agent can use. */
@@ -66,18 +69,25 @@ export function compileOpenApiToAddonSchema(given: unknown, options: CompileOpti
   const server = findServerAddress(document, options);
   if ("error" in server) return fail(server.error);
 
-  const operations = listOperations(paths);
+  const serverOf = ({ servers }: Operation) => (Array.isArray(servers) && servers.length > 0 && !options.ownAddress?.trim() ? findOwnServer(servers, server) : server);
+  const operations = listOperations(paths).filter(serverOf);
   const safe = operations.filter((operation) => operation.method === "GET" || !movesMoney(operation));
   const skipped = operations.length - safe.length;
   const limit = Math.min(mostEndpoints, Math.max(1, Math.trunc(options.maxEndpoints ?? usualEndpoints)));
   const auth = detectAuthMode(document);
   // The safe ones first, or another one could take a name of theirs.
-  const all = withIds([...safe, ...operations.filter((operation) => !safe.includes(operation))]).map(([operation, id]) => endpointOf(document, operation, { id, server, auth }));
+  const all = withIds([...safe, ...operations.filter((operation) => !safe.includes(operation))]).map(([operation, id]) => endpointOf(document, operation, { id, server: serverOf(operation) ?? server, auth }));
   const endpoints = all.slice(0, safe.length);
   const best = shareOut(endpoints.toSorted((one, other) => other.score - one.score).map(({ endpoint }) => endpoint), limit);
   if (best.length === 0) return fail("No safe executable REST endpoints could be extracted from the OpenAPI spec.", skipped);
   const others = all.map(({ endpoint }) => endpoint).filter((endpoint) => !best.includes(endpoint)).slice(0, mostOthers);
   return { ok: true, schema: { ...schemaOf(document, { server, auth, endpoints: best, options }), ...(others.length > 0 && { otherCalls: others.map(inShort) }) }, endpointCount: best.length, skippedDisbursementCount: skipped };
+}
+
+/** Null for one of another site, which the key of this service isn't for. */
+function findOwnServer(servers: readonly unknown[], { baseUrl }: ServerAddress): ServerAddress | null {
+  const own = findServerAddress({ servers }, { fallbackOrigin: baseUrl });
+  return "error" in own || publicSite(own.baseUrl) !== publicSite(baseUrl) ? null : own;
 }
 
 function inShort(endpoint: AddonEndpoint): OtherCall {
@@ -100,7 +110,7 @@ function listOperations(paths: DocumentNode): Operation[] {
     const summary = oneLine(textIn(node, "summary") || textIn(node, "description"));
     // What all operations of a path take stands beside them.
     const parameters = [item, node].flatMap((holder) => (isRecord(holder) && Array.isArray(holder["parameters"]) ? holder["parameters"] : []));
-    return [{ method: method.toUpperCase() as AddonEndpoint["method"], path, id: textIn(node, "operationId"), summary, node: { ...node, parameters } }];
+    return [{ method: method.toUpperCase() as AddonEndpoint["method"], path, id: textIn(node, "operationId"), summary, node: { ...node, parameters }, servers: node["servers"] ?? (isRecord(item) ? item["servers"] : undefined) }];
   }));
 }
 

@@ -31,6 +31,14 @@ it.each([["ana.tea.test", "/v2/teas"], ["https://ana.tea.test/own/", "/own/teas"
   expect(compile(document, { ownAddress })).toMatchObject([{ baseUrl: "https://ana.tea.test", pathTemplate }]);
 });
 
+it("calls each operation at its own server, and none of another site", () => {
+  const at = (url: string) => ({ servers: [{ url }] });
+  const paths = { "/teas": { get: {} }, "/files": { ...at("https://files.tea.test/v3"), get: {} }, "/maps": { get: at("https://maps.test") }, "/old": { get: at("/v0") } };
+  const calls = compile(documentWith({ paths }));
+  expect(typeof calls === "string" ? calls : calls.map(({ baseUrl, pathTemplate }) => baseUrl + pathTemplate).toSorted())
+    .toEqual(["https://api.tea.test/v0/old", "https://api.tea.test/v1/teas", "https://files.tea.test/v3/files"]);
+});
+
 it("finds server, key, fields and secrets, and names each call once", () => {
   const get = {};
   const endpoints = compile({

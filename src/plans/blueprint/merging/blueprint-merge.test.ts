@@ -220,6 +220,18 @@ it.each([
 });
 
 it.each([
+  ["Next week", "- [ ] Print\n- Tell Ben", "### This week\n\n- [x] Ask\n\n### Next week\n\n- [ ] Print\n- Tell Ben"],
+  ["### This week", "### This week\n\n- Ask\n- Call", "### This week\n\n- [x] Ask\n- [ ] Call\n\n### Next week\n\n- [ ] Print"],
+  ["This week", "", "### Next week\n\n- [ ] Print"],
+])("changes a part of a section by its smaller heading, %s", (heading, content, body) => {
+  const planWith = (steps: string) => `# Menu\n\n## To do\n\n${steps}\n\n## Mains\n\nFish\n`;
+  const originalMarkdown = planWith("### This week\n\n- [x] Ask\n\n### Next week\n\n- [ ] Print");
+  const { markdown } = applyPlanSectionOperations({ ...base, originalMarkdown, operations: [{ heading, content }], allowSectionRemovals: !content });
+  // Whoever saves the plan ticks again what was done.
+  expect(markdown.replace("- [ ] Ask", "- [x] Ask")).toBe(planWith(body));
+});
+
+it.each([
   ["- Pick up the keys\n- Load the van\n  - with Ben\n- Order pizza", "- [ ] Pick up the keys\n- [ ] Load the van\n  - with Ben\n- [ ] Order pizza"],
   ["- Ben helps\n- Cara doesn't", "- Ben helps\n- Cara doesn't"],
 ])("keeps steps that are written anew as a mere list: %j", (content, body) => {

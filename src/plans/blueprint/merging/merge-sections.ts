@@ -119,7 +119,7 @@ function likenessesIn(sections: readonly BlueprintSection[], old: readonly Bluep
   ];
 }
 
-function shortNamesOf({ cleanTitle }: BlueprintSection): string[] {
+export function shortNamesOf({ cleanTitle }: BlueprintSection): string[] {
   const names = [nameBeforeMore(cleanTitle), phaseNumberOf(cleanTitle) && withoutPhaseNumber(cleanTitle)];
   return names.filter(Boolean).map((name) => sectionOf(name, "").normalizedKey);
 }

@@ -11,6 +11,7 @@ import { boxMarks, parseBlueprintMarkdown, rewritePlanCheckboxes } from "../pars
 import { linesOf, readPlanLines, type PlanLine } from "../plan-lines.ts";
 import { stepsNamed } from "../same-steps.ts";
 import { pairSections } from "./merge-sections.ts";
+import { writeSubsection } from "./write-subsection.ts";
 
 export interface BlueprintChanges {
   newTitle?: string;
@@ -48,7 +49,7 @@ function writeSections(plan: BlueprintSectionSplit, { heading, content }: PlanSe
     const [same] = pairSections([written], plan.sections).values();
     if (same && written.body) same.body = written.body;
     else if (same && allowRemovals) plan.sections.splice(plan.sections.indexOf(same), 1);
-    else if (!same && (written.body || !allowRemovals)) plan.sections.push(written);
+    else if (!same && !writeSubsection(plan, written, allowRemovals) && (written.body || !allowRemovals)) plan.sections.push(written);
   }
 }
 

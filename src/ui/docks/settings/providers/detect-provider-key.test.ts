@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from "vitest";
 import { defaultSettings } from "#settings/default-settings.ts";
-import { loadSettings, updateSettings } from "#settings/settings-store.ts";
+import { loadSettings } from "#settings/settings-store.ts";
 import { toasts } from "../../../kit/overlays/show-toast.ts";
 import { detectProviderFromApiKey, keyInPastedLine } from "./detect-provider-key.ts";
 import { offerKeyBack } from "./offer-key-back.ts";
@@ -60,11 +60,10 @@ test("the key that others have replaced can be brought back", async () => {
 
 test("a key that doesn't work takes no chat from who has answered until now", async () => {
   const tryKey = async () => {
-    const before = loadSettings();
+    const before = { ...loadSettings(), isAwaitingSecrets: false };
     await saveDetectedProviderKey(`sk-ant-${body(20)}`);
     return [await goOnAsBefore(before, "claude"), loadSettings().activeProvider, loadSettings().activeModel];
   };
-  await updateSettings((settings) => ({ ...settings, isAwaitingSecrets: false }));
   await changeProvider("openai", { apiKey: "" });
   await answerWith("openai", "gpt-4o");
   expect((await tryKey()).slice(0, 2)).toEqual(["", "claude"]);

@@ -1,0 +1,14 @@
+import type { Protocol } from "devtools-protocol";
+import { publicSite } from "#common/net/public-site.ts";
+
+/**
+ * What the headers of a request have to be for another site to hear only from which one somebody comes. Browsers see to that, unless a page wants them to tell
+ * its whole address: that may name a customer. Undefined where they can stay as they are.
+ */
+export function withShortReferrer({ url, headers }: Pick<Protocol.Network.Request, "url" | "headers">): Protocol.Fetch.HeaderEntry[] | undefined {
+  const all = Object.entries(headers).map(([name, value]) => ({ name, value: String(value) }));
+  const referrer = all.find(({ name }) => name.toLowerCase() === "referer");
+  const from = referrer && URL.parse(referrer.value);
+  if (!from || from.href === `${from.origin}/` || publicSite(from.href) === publicSite(url)) return undefined;
+  return all.map((header) => (header === referrer ? { ...header, value: `${from.origin}/` } : header));
+}
