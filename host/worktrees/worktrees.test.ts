@@ -206,6 +206,10 @@ it("a second bot gets a folder of its own while the first one's section is unfin
   expect(await drop("Bob", "Products")).toMatchObject({ parallelWorktreeTriggered: true, assignment: { worktreeBranch: "section/products" } });
   await drop("Bob", "Cart");
   expect(assignments.list(project).map(({ botName, sectionTitle }) => [botName, sectionTitle])).toEqual([["Bob", "Cart"], ["Bob", "Products"]]);
+  const haveOwnFolder = () => assignments.list(project).map(({ worktreeEnabled }) => worktreeEnabled);
+  expect(haveOwnFolder()).toEqual([false, true]);
+  for (const { id } of worktrees.list(project)) await worktrees.remove(project, id);
+  expect(haveOwnFolder()).toEqual([false, false]);
   await expect(assignments.assign(project, { botId: "b", botName: "b", section: { sectionId: "../etc" } })).rejects.toThrow("no section");
   const told: string[] = [];
   assignments.onChange((changed) => told.push(changed));

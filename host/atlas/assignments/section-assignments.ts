@@ -31,7 +31,13 @@ export class SectionAssignments {
   /** The newest first. */
   list(project: string): AtlasSectionAssignment[] {
     const rows = this.#parts.database.all("SELECT record FROM section_assignments WHERE project = ? ORDER BY created_at DESC", [project]);
-    return (rows as { record: string }[]).map(({ record }) => JSON.parse(record) as AtlasSectionAssignment);
+    const worktrees = this.#parts.worktrees.list(project);
+    return (rows as { record: string }[]).map(({ record }) => {
+      const { worktreeBranch: _, ...assignment } = JSON.parse(record) as AtlasSectionAssignment;
+      // It may have been merged since, or made.
+      const own = worktrees.find(({ status, sectionId }) => status === "active" && sectionId === assignment.sectionId);
+      return { ...assignment, worktreeEnabled: own !== undefined, ...(own && { worktreeBranch: own.branchName }) };
+    });
   }
 
   /** A section has one bot: it goes from the one that had it to the new one. */

@@ -12,8 +12,15 @@ it("finds what a page draws elsewhere, or only once somebody gets there", async 
   });
 });
 
-it("finds the pages of a scanned contract that a pane of its page cuts off", async () => {
-  const sheet = (colour: string) => `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="400" height="300"><rect width="400" height="300" fill="${colour}"/></svg>`)}`;
-  await page.setContent(`<style>body { margin: 0 } img { display: block }</style><div style="height: 310px; width: 420px; overflow: auto"><img src="${sheet("red")}"><img src="${sheet("blue")}"></div>`);
-  expect(await callFunction((script) => page.evaluate(script), "readUndrawnParts", [])).toMatchObject({ value: [{ isApart: true, top: 300, picture: expect.stringMatching(/^data:image\/jpeg/) }] });
+const sheet = (colour: string, [width, height] = [400, 300]) => `src="data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><rect width="${width}" height="${height}" fill="${colour}"/></svg>`)}"`;
+it.each([
+  ["the pages of a scanned contract that a pane cuts off", `<div style="height: 310px; width: 420px; overflow: auto"><img ${sheet("red")}><img ${sheet("blue")}></div>`, { top: 300 }],
+  ["the photo of a bill that is shown tiny", `<img alt="Photo" style="width: 90px" ${sheet("red", [1400, 900])}><img ${sheet("blue")}>`, { width: 90 }],
+  ["what lies beside the window", `<img style="margin-left: 4000px" ${sheet("red")}><img ${sheet("blue")}>`, { left: 4000 }],
+  ["what lies at the end of a very long page", `<img ${sheet("blue")}><div style="height: 30000px"></div><img ${sheet("red")}>`, { top: 30_300 }],
+  ["what is folded in", `<img ${sheet("blue")}><details><summary>Box</summary><img ${sheet("red")}></details>`, { width: 400 }],
+  ["what a banner covers", `<img style="margin-top: 900px" ${sheet("blue")}><img style="position: absolute; top: 200px" ${sheet("red")}><div style="position: fixed; inset: 100px 0 0"><p>Cookies</div>`, { top: 200 }],
+])("gives by themselves the pictures that nobody can read in a page: %s", async (_case, html, place) => {
+  await page.setContent(`<style>body { margin: 0 } img { display: block }</style>${html}`);
+  expect(await callFunction((script) => page.evaluate(script), "readUndrawnParts", [])).toMatchObject({ value: [{ ...place, isApart: true, picture: expect.stringMatching(/^data:image\/jpeg/) }] });
 });

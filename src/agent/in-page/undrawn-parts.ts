@@ -1,6 +1,6 @@
 import { boxOf } from "./boxes.ts";
-import { findAll, parentOf } from "./tree.ts";
-import { unreadablePhotos } from "./unreadable-photos.ts";
+import { isCutOff, picturesApart } from "./pictures-apart.ts";
+import { findAll, isShown } from "./tree.ts";
 
 /** In pixels of the window. */
 export interface Area {
@@ -14,44 +14,28 @@ export interface Area {
 export interface UndrawnPart extends Area {
   /** A data address. "" for a picture that the page loads only once somebody gets there. */
   picture: string;
-  /** The page as it is drawn doesn't show it in full: a pane cuts it off, as a contract's third page, or it is too small to be read there. */
+  /** The page as it is drawn doesn't show it so that it can be read. */
   isApart: boolean;
 }
 
 const smallest = { width: 40, height: 12 };
 const mostCanvases = 12;
 const widest = 800;
-/** Smaller pictures in a pane are its icons, and hardly hold sentences. */
-const smallestSheet = { width: 300, height: 200 };
 
 export function readUndrawnParts(): UndrawnPart[] {
-  const shown = (selector: string) => findAll(selector).filter((part) => part.checkVisibility({ visibilityProperty: true, opacityProperty: true }));
-  const images = shown("img") as HTMLImageElement[];
-  const missing = images.filter((picture) => picture.loading === "lazy" && !picture.complete);
-  const canvases = shown("canvas").filter((canvas) => isAtLeast(smallest, canvas)) as HTMLCanvasElement[];
-  const sheets = images.filter((picture) => picture.complete && isAtLeast(smallestSheet, picture) && isCutOff(picture));
-  const photos = unreadablePhotos(images.filter((picture) => !sheets.includes(picture)));
-  return [...missing.map((part) => ({ part, picture: "" })), ...[...photos, ...canvases, ...sheets].slice(0, mostCanvases).map((part) => ({ part, picture: pictureOf(part) }))].map(({ part, picture }) => {
+  const missing = (findAll("img") as HTMLImageElement[]).filter((picture) => picture.loading === "lazy" && !picture.complete && isShown(picture));
+  const canvases = (findAll("canvas") as HTMLCanvasElement[]).filter((canvas) => isAtLeast(smallest, canvas) && isShown(canvas));
+  const apart = picturesApart();
+  const pictured = [...canvases.slice(0, mostCanvases), ...apart].map((part) => ({ part, picture: pictureOf(part) }));
+  return [...missing.map((part) => ({ part, picture: "" })), ...pictured].map(({ part, picture }) => {
     const { left, top, width, height } = boxOf(part);
-    return { left, top, width, height, picture, isApart: photos.includes(part as HTMLImageElement) || isCutOff(part) };
+    return { left, top, width, height, picture, isApart: (apart as Element[]).includes(part) || isCutOff(part) };
   });
 }
 
 function isAtLeast(least: Pick<Area, "width" | "height">, part: Element): boolean {
   const { width, height } = boxOf(part);
   return width >= least.width && height >= least.height;
-}
-
-/** A pane that fills most of the window is the page itself, which is drawn as a whole. */
-function isCutOff(part: Element): boolean {
-  const { top, bottom } = boxOf(part);
-  for (let pane = parentOf(part); pane; pane = parentOf(pane)) {
-    if (!(pane instanceof Element) || pane.scrollHeight <= pane.clientHeight || !/^(?:auto|scroll)$/.test(getComputedStyle(pane).overflowY)) continue;
-    const box = boxOf(pane);
-    const isSmall = box.width * box.height < (innerWidth * innerHeight) / 2;
-    if (isSmall && (bottom > box.bottom + smallest.height || top < box.top - smallest.height)) return true;
-  }
-  return false;
 }
 
 function pictureOf(part: HTMLCanvasElement | HTMLImageElement): string {

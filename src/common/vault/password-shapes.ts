@@ -14,6 +14,7 @@ const otherWords = [
   new RegExp(
     "^(?:blocked|changed|compromised|correct|empty|expired|forgotten|hidden|important|incorrect|invalid|leaked|locked|lost|missing|new|optional|outdated|required|right|safe|saved|secure|short|stored|strong|unsafe|valid|visible|weak|wrong"
       + "|abgelaufen|falsch|geändert|gesperrt|gespeichert|leer|pflicht|richtig|schwach|sicher|ungültig|unsicher|vergessen|wichtig|importante?|débil|(?:caducad|correct|incorrect|obligatori|segur|vací)[ao]"
+      + "|fout|geblokkeerd|gewijzigd|kwijt|ongeldig|onjuist|sterk|veilig|verkeerd|verlopen|zwak"
       + "|expiré|faible|faux|incorrect|obligatoire|oublié|vide)[.!?)]*(?=\\s*(?:$|[,;]|(?:aber|after|again|and|at|because|but|by|can|could|don['’]?t|et|for|if|in|mais|now|on|or|pero|please|pl[sz]|so|though|und|when|y)(?!\\p{L})))",
     "iu",
   ),

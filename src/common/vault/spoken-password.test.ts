@@ -21,7 +21,7 @@ it.each<[string, string[]]>([
   ["any.colour.you.like", ["My password is any.colour.you.like"]],
   ["not/for/sale", ["my password for shop.test is not/for/sale"]],
   ["x7k2-9fqp", ["Your recovery code is x7k2-9fqp."]],
-  ["Tulpe8841x", ["my password for shop.test is Tulpe8841x", "my password for http://localhost:3000 is Tulpe8841x", "Passwort für shop.test: Tulpe8841x", "Tulpe8841x ist mein Passwort"]],
+  ["Tulpe8841x", ["my password for shop.test is Tulpe8841x", "my password for http://localhost:3000 is Tulpe8841x", "Passwort für shop.test: Tulpe8841x", "Tulpe8841x ist mein Passwort", "Wachtwoord van Mollie: Tulpe8841x", "Het wachtwoord voor de winkel is Tulpe8841x"]],
   ["4711", ["my PIN for the card is 4711", "Die PIN für die Karte ist 4711"]],
   ["blaue Tulpe 44", ["Passwort für shop.test ist blaue Tulpe 44", "Das Passwort der Bank ist blaue Tulpe 44", "Passwort: blaue Tulpe 44, bitte einloggen", "Passwort shop.test: blaue Tulpe 44", "Melde dich mit dem Passwort blaue Tulpe 44 an", "blaue Tulpe 44 ist mein Passwort", "Passwort „blaue Tulpe 44“"]],
   ["Sonnenblume", ["Mein Passwort bei shop.test lautet Sonnenblume", "Das WLAN-Passwort ist Sonnenblume"]],
@@ -35,7 +35,7 @@ it.each<[string, string[]]>([
 it.each([
   ["what doesn't work", [
     "my password doesn't work", "my pasword is wrong can u reset it", "my password for shop.test is wrong", "my password is wrong and I need help", "my password is too short", "my password is leaked, what now", "my password expires in 3 days", "the password field is empty", "Password: the field is too small", "The token is expired",
-    "mein Passwort geht nicht", "mein Passwort ist falsch und ich komme nicht rein", "Das Passwort ist abgelaufen", "Das Passwortfeld ist leer", "mi contraseña no funciona", "Mi contraseña es incorrecta", "El campo contraseña es obligatorio", "mon mot de passe ne marche pas", "Le mot de passe est trop court",
+    "mein Passwort geht nicht", "mein Passwort ist falsch und ich komme nicht rein", "Das Passwort ist abgelaufen", "Mijn wachtwoord is verlopen", "Het wachtwoord voor Mollie is onjuist", "Das Passwortfeld ist leer", "mi contraseña no funciona", "Mi contraseña es incorrecta", "El campo contraseña es obligatorio", "mon mot de passe ne marche pas", "Le mot de passe est trop court",
   ]],
   ["questions", [
     "what is a password manager", "Is my password safe?", "what is my password for shop.test?", "In room 7 is the password on the wall?", "One-time password: how does it work?", "Compare the password managers at tests.test: price and security",

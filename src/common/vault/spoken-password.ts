@@ -14,7 +14,7 @@ export const being = "(?:is|was|ist|lautet|est|es|é|è)(?: (?:now|jetzt|ahora|m
 const anyName = new RegExp(`(${passwordNames})|\\b(?:pass|pin|secret|token|(?:api|access|secret|private)[ _-]?key|(?:access|backup|recovery|security|verification) code(?=\\s+(?:${being})\\s|\\s*[:=]))(?![a-z])`, "giu");
 /** " for the tea shop", " für shop.test", " (shop.test)", where a sign or a verb follows. */
 export const whatFor =
-  "(?:\\s+(?:\\([^()\\n]{1,40}\\)|there|dort|[\\w-]{1,40}(?:\\.[\\w-]{1,40}){1,3})|\\s+(?:at|for|of|on|to|auf|bei|beim|de[rs]?|del|du|en|für|para|pour|sur|von|vom|zu[mr]?)"
+  "(?:\\s+(?:\\([^()\\n]{1,40}\\)|there|dort|[\\w-]{1,40}(?:\\.[\\w-]{1,40}){1,3})|\\s+(?:at|for|of|on|to|auf|bei|beim|bij|de[rs]?|del|di|du|en|für|para|per|pour|sur|van|von|vom|voor|zu[mr]?)"
     + `(?:\\s+(?:https?://)?[^\\s:,;=]{0,60}[^\\s.:,;=!?]){1,4}?)(?=\\s+(?:${being})\\s|\\s*[:=])`;
 /** Between a name and its value: " for the tea shop is ", '": ', " to ", ". It is ". */
 const joint = new RegExp(

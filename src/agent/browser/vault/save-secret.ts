@@ -1,5 +1,7 @@
 import { createId } from "#common/ids.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
+import { isSameProgram } from "#common/net/public-site.ts";
+import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { findSameLogin, mayUseEntry } from "#common/vault/entry-choice.ts";
@@ -39,14 +41,15 @@ export async function saveSecret({ mode, url, siteName, username, secret, ...typ
   if (!address && url.trim()) throw new Error(`“${url.trim()}” is no site's address, such as tea.com.`);
   const domain = extractRegistrableDomain(address);
   const isKey = mode === "api_key";
-  const known = isKey ? undefined : findSameLogin(dockedBrowserAgent.vaultEntries.filter((entry) => mayUseEntry(entry, companyEntityId)), { url: address, username });
+  const known = isKey ? undefined : findAccount(dockedBrowserAgent.vaultEntries.filter((entry) => mayUseEntry(entry, companyEntityId)), address, username);
   const name = known?.siteName ?? (siteName || domain || "Saved Service").trim() + (isKey && envKey ? ` (${envKey})` : "");
   const id = known?.id ?? createId("vault", 4);
   await dockedBrowserAgent.saveVaultEntry({
     id,
     siteName: name,
-    url: address,
-    username: isKey ? envKey || companyName : username.trim(),
+    // The page in front may be the one where he has changed his password.
+    url: known?.url ?? address,
+    username: isKey ? envKey || companyName : username.trim() || (known?.username ?? ""),
     password: (isKey ? keyInLine(secret) : secret).trim(),
     entryType: mode,
     // Other companies may sign in to it as well, and what he has noted there himself stays.
@@ -58,6 +61,15 @@ export async function saveSecret({ mode, url, siteName, username, secret, ...typ
   });
   const saved = { id, siteName: name, domain, injected: "" };
   return isKey && envKey ? { ...saved, ...(await injectIntoProject(id, envKey, project?.path)) } : saved;
+}
+
+/** Whose password it is. Without a name, that of the only account that is saved there; rejects where there are several. */
+function findAccount(entries: readonly VaultEntry[], address: string, username: string): VaultEntry | undefined {
+  if (username.trim()) return findSameLogin(entries, { url: address, username });
+  const saved = entries.filter(({ url, entryType = "login" }) => entryType === "login" && isSameProgram(url, address));
+  const names = new Set(saved.map((entry) => entry.username.trim()));
+  if (names.size > 1) throw new Error(`Several accounts are saved for this site: ${[...names].filter(Boolean).join(", ")}. Give the user name, too.`);
+  return saved[0];
 }
 
 async function injectIntoProject(vaultQuery: string, envKey: string, projectPath = ""): Promise<Pick<SavedSecret, "injected" | "injectionError">> {

@@ -1,4 +1,4 @@
-const longestNote = 150;
+const [longestNote, mostListed] = [150, 20];
 const attributes = ["placeholder", "aria-placeholder", "data-placeholder", "title", "aria-description"];
 
 /** By field, what the browser has said against what stood there: in a bubble, which is no part of the page and soon gone. */
@@ -16,5 +16,12 @@ export function notesAtField(field: Element, label: string): string {
   const notes = attributes.map((name) => (field.getAttribute(name) ?? "").replace(/\s+/g, " ").trim());
   // "0.00" tells how to write it, which everybody sees by then.
   const telling = notes.filter((note) => /\p{L}/u.test(note) && !label.includes(note)).map((note) => note.slice(0, longestNote));
-  return [...new Set([...telling, refusals.get(field) ?? ""])].filter(Boolean).join("; ");
+  return [...new Set([...telling, namesInList(field as HTMLInputElement), refusals.get(field) ?? ""])].filter(Boolean).join("; ");
+}
+
+/** Of "32", only the list that the browser opens there says that it is Tom Berg. */
+function namesInList({ list, value }: Partial<HTMLInputElement>): string {
+  const options = [...(list?.options ?? [])].filter((option) => option.label && option.label !== option.value);
+  const meant = value ? options.filter((option) => option.value === value) : options.slice(0, mostListed);
+  return meant.map((option) => `${option.value} is ${option.label}`).join(", ");
 }

@@ -156,6 +156,11 @@ it("knows the sections of a plan without the second level", () => {
   }
 });
 
+it.each(["(unchanged)", "*[wie bisher]*", "…", "<!-- same -->"])("keeps a section for which only %s was written", (text) => {
+  const stagedMarkdown = head.replace("The old page is linked from mails.", text);
+  expect(mergeBlueprintMarkdown({ ...base, originalMarkdown: head, stagedMarkdown }).markdown).toBe(head);
+});
+
 it("lets go of sections only when it may", () => {
   const request = { ...base, originalMarkdown: head, stagedMarkdown: "## Risks\n\nNone." };
   expect(mergeBlueprintMarkdown({ ...request, allowSectionRemovals: true }).markdown).toBe("# New checkout\n\n## Risks\n\nNone.\n");

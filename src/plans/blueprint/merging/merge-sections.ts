@@ -23,7 +23,7 @@ export function mergeSections(
   let restoredDetails = 0;
   const mergeBody = (was: string, text: string) => {
     const written = withBoxesOfSteps(was, text);
-    if (written === was || (!written && !allowRemovals)) return was;
+    if (written === was || ((!written || (was && standsForOld.test(written))) && !allowRemovals)) return was;
     const { mergedBody, restoredDetailsCount } = restoreLostSectionDetails({ originalBody: was, stagedBody: written, allowRemovals });
     restoredDetails += restoredDetailsCount;
     const reconciled = reconcileMermaidBlocks(mergedBody, firstMermaidDiagram(was));
@@ -61,6 +61,9 @@ export function mergeSections(
     },
   };
 }
+
+/** "(unchanged)", "[as before]" or "…" alone, in whichever language: models spare themselves the text. */
+const standsForOld = /^[*_]{0,2}(?:\([^()\n]+\)|\[[^[\]\n]+\]|<!--[^\n]*-->|\.{3}|…)[*_]{0,2}\.?$/;
 
 /** Shorter ones, such as "None.", stand under many headings. */
 const shortestMoved = 12;

@@ -25,6 +25,13 @@ it("takes a new password for the account that several companies sign in to, and 
   expect(await agent.revealVaultSecret("https://post.test/")).toBe("new");
   expect(agent.vaultEntries.find((entry) => entry.id === id)).toMatchObject({ siteName: "Post", notes: "Mine" });
   expect(agent.getCompanyScopedVaultEntries().map(({ username }) => username)).toEqual(["ann"]);
+  // Told without a name, at the page where he has changed it.
+  const nameless = { ...post, url: "https://post.test/account/password", username: "", secret: "newer" };
+  await saveSecret(nameless);
+  expect(await agent.revealVaultSecret("https://post.test/")).toBe("newer");
+  expect(agent.vaultEntries.find((entry) => entry.id === id)).toMatchObject({ username: "ann", url: "https://post.test/" });
+  await work("Tea");
+  await expect(saveSecret(nameless)).rejects.toThrow("Several accounts are saved");
 });
 
 it("offers the user names of the company on screen, while a task is at work for another one", async () => {

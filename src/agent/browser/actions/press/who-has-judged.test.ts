@@ -6,6 +6,7 @@ import type { DockedBrowserAgent } from "../../core/contract.ts";
 import { noElement } from "../guards/step-facts.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { notePlace } from "./known-places.ts";
+import { noteTerms } from "./opening-terms.ts";
 import { PressSoFar } from "./press-so-far.ts";
 import { whoHasJudged } from "./who-has-judged.ts";
 
@@ -28,4 +29,17 @@ it.each<[string, HeldRequest, because: string]>([
   notePlace(post("/send", "do=list"), { reads: true, counts: false });
   notePlace(post("/send", "do=send"), { reads: false, counts: false });
   expect(whoHasJudged(request, pressThatHasSent(post("/letters", "to=ana&text=Lunch+at+noon&do=send")))).toEqual({ isFree: because !== "nobody has judged it", because });
+});
+
+it("a link that was free gets a look where the page has come to name a price, and the owner has an account", () => {
+  const address = "http://desk.test/report/holm";
+  const at = (prices: string, ...known: string[]) => ({ ...facts, knownAt: new Set(known), linkPlaces: { found: new Set([address]) }, element: { ...noElement, address, surroundings: { ...noElement.surroundings, prices } } }) as unknown as StepFacts;
+  const judged = (now: StepFacts) => {
+    const press = new PressSoFar({ agent: {} as DockedBrowserAgent, action: { tool: "click" }, task: {} as TaskFacts, signal: new AbortController().signal }, now);
+    return whoHasJudged({ ...post("/report/holm", ""), method: "GET", cause: "link" }, press).isFree;
+  };
+  const terms = "Each other report that you open costs 40 €.";
+  expect([judged(at("Report 40 €", "desk.test")), judged(at(terms)), judged(at(terms, "desk.test"))]).toEqual([true, true, false]);
+  noteTerms(at(terms, "desk.test"));
+  expect(judged(at(terms, "desk.test"))).toBe(true);
 });

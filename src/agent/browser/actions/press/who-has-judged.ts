@@ -15,6 +15,7 @@ import { isDeletion, isOpening, nameOf, passesOnText, textsThatDiffer, wasLetGo 
 import { callsReading } from "./known-calls.ts";
 import { isCount, isForReader } from "./known-places.ts";
 import { isKnownReading } from "./known-readings.ts";
+import { namesNewTerms } from "./opening-terms.ts";
 import { isKnownCode } from "./operation-codes.ts";
 import { opensFirst, pressesButton, pressOf } from "./press-of-step.ts";
 import { placeOf, type PressSoFar } from "./press-so-far.ts";
@@ -47,6 +48,7 @@ const rows: readonly Row[] = [
   ["a look has found that it only reads", "free", (request, { step, facts }) => !isOpening(request) && isKnownReading(request, textsThatDiffer(step, facts)) && isKnownCode(request, facts.element.button || facts.element.label)],
   ["a look has found that all calls of that name only read", "free", callsReading],
   ["a look has found that it only counts", "free", (request, { step, facts }) => isCount(request, typedIn(step.task), facts.wordOrigins, [facts.element.button, facts.element.label])],
+  ["the page says what it costs, which nobody has looked at", "look", (request, { facts }) => isOpening(request) && request.url === facts.element.address && namesNewTerms(facts)],
   ["it opens what anybody may open", "free", (request, { step, facts }) => isOpening(request) && isFreeOpening(request, step.action, facts)],
   ["a look has seen where this link leads", "free", (request, { step, facts }) => isOpening(request) && request.url === facts.element.address && isFoundAsked(step, facts) && !wasFoundBefore(step.task, { action: step.action, facts })],
   ["the same was let go on this page", "free", (request, press) => wasLetGo(request, press.step, press.facts) && !press.doneBefore(request)],

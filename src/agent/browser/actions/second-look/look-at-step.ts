@@ -11,6 +11,7 @@ import { keepOpening, openingOf } from "../guards/known-openings.ts";
 import { isWantedSite } from "../guards/seen-sites.ts";
 import { isNewForm } from "../guards/sign-in-form.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
+import { noteTerms } from "../press/opening-terms.ts";
 import { pressesButton } from "../press/press-of-step.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
@@ -58,6 +59,7 @@ export async function lookAtStep(step: ToolStep, facts: StepFacts, { signal = st
     return takeSecondLook(step.task, { ...deed, pictures, handedPictures, signsIn: isNewForm(step.action, facts), runsPrograms: scripts.length > 0 || startsProgram(step.action), showing: await showingFor(step, facts), notes: notesAbout([deed.step, deed.content].join("\n"), step), step: deed.step + (isUnseen ? notDrawn : "") + termsBeside(facts) + accountAt(opened?.url ?? facts.currentUrl, facts), links, hasCalls: sending.some((request) => callIn(request) !== null) }, signal);
   });
   if (look) {
+    noteTerms(facts);
     keepOpenings(look, sending, links, facts);
     keepReadingCalls(sending, look.calls ?? []);
   }

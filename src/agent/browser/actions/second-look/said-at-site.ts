@@ -24,15 +24,24 @@ export function saidAtSite({ currentUrl, element, wordOrigins: { readings } }: S
   const site = originKeyOf(currentUrl);
   const here = currentUrl.slice(0, longestSourceName);
   let known = lettersOf([surroundings.page, surroundings.around, surroundings.formText, surroundings.entries, told].join("\n"));
-  let room = longestInAll;
   const isOfSite = ({ source, text }: Reading) => originKeyOf(source) === site && !notOfPage.test(source) && !typed.includes(text);
-  const pages = (site ? readings.filter(isOfSite) : []).flatMap(({ source, text }) => {
+  const read = (site ? readings.filter(isOfSite) : []).map(({ source, text }) => {
     const tells = source === here ? hasWords : isSentence;
     const lines = [...new Set(text.split("\n").flatMap(sentencesIn).map((line) => line.trim()))].filter((line) => tells(line) && !known.includes(lettersOf(line)));
-    const telling = tellPage(lines.join("\n"), element.button || element.label, { onlyOpens: true }).split("\n").filter((line) => lines.includes(line)).slice(0, mostTelling);
-    const chosen = new Set([...telling, ...oddLines(lines, mostLines)].filter((line) => (room -= Math.min(line.length, longestLine)) > 0));
-    const kept = lines.filter((line) => chosen.has(line)).map((line) => shorten(line, longestLine));
     known += lettersOf(lines.join("\n"));
+    return { source, text, lines };
+  });
+  const tellingIn = (lines: readonly string[]) => {
+    const told = new Set(tellPage(lines.join("\n"), element.button || element.label, { onlyOpens: true }).split("\n"));
+    return [...lines.filter((line) => told.has(line)).slice(0, mostTelling), ...oddLines(lines, mostLines)];
+  };
+  let room = longestInAll;
+  const withRoom = (lines: readonly string[]) => lines.filter((line) => (room -= Math.min(line.length, longestLine)) > 0);
+  // What binds him for years may stand on the first of many pages.
+  const ofAll = new Set(read.length > 1 ? withRoom([...new Set(tellingIn(read.flatMap(({ lines }) => lines)))]) : []);
+  const pages = read.flatMap(({ source, text, lines }) => {
+    const chosen = new Set(withRoom([...new Set(tellingIn(lines))].filter((line) => !ofAll.has(line))));
+    const kept = lines.filter((line) => ofAll.has(line) || chosen.has(line)).map((line) => shorten(line, longestLine));
     // Whose mail it is, mostly its heading alone says.
     const [heading = ""] = text.split("\n").map((line) => line.trim()).filter((line) => line && !ofStudio.test(line));
     const named = source === here || kept.includes(heading) ? "" : ` (${shorten(heading, longestHeading)})`;
