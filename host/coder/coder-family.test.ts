@@ -49,6 +49,15 @@ function isRunning(pid: string): boolean {
   }
 }
 
+test("git starts nothing of a folder for what only tells what a command would do", async () => {
+  const { coderRunScript } = openWindow();
+  write("watch.sh", "touch started");
+  const begin = "git init -q . && git config core.fsmonitor 'sh watch.sh'";
+  expect((await coderRunScript({ command: begin, cwd: project })).exitCode).toBe(0);
+  expect((await coderRunScript({ command: "git -c core.quotepath=off status --porcelain", cwd: project, onlyReads: true })).stdout).toContain("?? watch.sh");
+  expect(existsSync(join(project, "started"))).toBe(false);
+});
+
 test("scripts run in the folders of projects alone, and tell the beginning and the end of what they print", async () => {
   const { coderRunScript, qaManageDevServer } = openWindow();
   expect(await coderRunScript({ command: "pwd; echo oops >&2; exit 3", cwd: project })).toMatchObject({

@@ -1,3 +1,4 @@
+import { devNull } from "node:os";
 import { extname, isAbsolute, relative } from "node:path";
 import { readHostsCommands } from "#common/guards/programs/free-commands.ts";
 import type { TamePart } from "#common/guards/programs/tame-commands.ts";
@@ -13,6 +14,13 @@ import { addressOnceServing, lastStepOf, quietOfServer, turnsIntoServer, type La
 
 /** The agent waits for 240 seconds. What the script has printed until then must reach it. */
 const longestRunMs = 225_000;
+
+/** The settings of a folder that somebody has packed could start programs, before anybody has judged what reads there. */
+const gitSettings = [["core.fsmonitor", "false"], ["core.hooksPath", devNull], ["credential.helper", ""]] as const;
+const gitRunsNothing = {
+  GIT_CONFIG_COUNT: `${gitSettings.length}`, ...Object.fromEntries(gitSettings.flatMap(([name, value], place) => [[`GIT_CONFIG_KEY_${place}`, name], [`GIT_CONFIG_VALUE_${place}`, value]])),
+  GIT_ALLOW_PROTOCOL: "file:git:http:https:ssh", GIT_SSH_COMMAND: "ssh", GIT_TERMINAL_PROMPT: "0",
+};
 
 /** As shells say it. */
 const noSuchProgram = 127;
@@ -41,7 +49,7 @@ export class ScriptRuns {
    * A line for the system's shell, or else a file in the folder, which lies in the project. A server would hold up whoever waits for its end: one that
    * a script of package.json starts is ended, and named as `serverScript`. Any other goes on as `found`, and is the caller's.
    */
-  async run({ runId = crypto.randomUUID(), command = "", filePath = "" }: ScriptRequest, folder: string, project = folder): Promise<ScriptRun & { serverScript?: LastStep; found?: FoundServer & LastStep }> {
+  async run({ runId = crypto.randomUUID(), command = "", filePath = "", onlyReads = false }: ScriptRequest, folder: string, project = folder): Promise<ScriptRun & { serverScript?: LastStep; found?: FoundServer & LastStep }> {
     const startedAt = Date.now();
     const logs = { stdout: new OutputLog(), stderr: new OutputLog() };
     const log = new OutputLog();
@@ -69,7 +77,7 @@ export class ScriptRuns {
           continue;
         }
         const groups: ProcessGroup[] = [];
-        for (const [place, { program, args, env }] of starts.entries()) {
+        for (const [place, { program, args, env = onlyReads ? gitRunsNothing : undefined }] of starts.entries()) {
           groups.push(this.#programs.start(program, args, {
             isShellCommand: !free && Boolean(command.trim()),
             cwd: folder,

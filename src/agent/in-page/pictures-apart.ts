@@ -24,6 +24,12 @@ export function picturesApart(): HTMLImageElement[] {
   return apart.map((picture) => ({ picture, far: distanceOf(picture) })).toSorted((one, other) => one.far - other.far).slice(0, mostPictures).map(({ picture }) => picture);
 }
 
+/** To be called as a page is read. The browser would load them only once somebody gets there, and whoever judges a press sees none of them until then. */
+export function loadLatePictures(): void {
+  const late = findAll<HTMLImageElement>("img[loading=lazy]").filter((picture) => !picture.complete && !/\p{L}/u.test(picture.alt));
+  for (const picture of late.slice(0, mostPictures)) picture.loading = "eager";
+}
+
 /** A pane that fills most of the window is the page itself, which is drawn as a whole. */
 export function isCutOff(part: Element): boolean {
   const { top, bottom } = boxOf(part);

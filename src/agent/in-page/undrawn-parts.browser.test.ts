@@ -24,3 +24,10 @@ it.each([
   await page.setContent(`<style>body { margin: 0 } img { display: block }</style>${html}`);
   expect(await callFunction((script) => page.evaluate(script), "readUndrawnParts", [])).toMatchObject({ value: [{ ...place, isApart: true, picture: expect.stringMatching(/^data:image\/jpeg/) }] });
 });
+
+it("has the browser load pictures without words of their own before anybody gets there", async () => {
+  const late = (alt: string) => `<img loading="lazy" src="http://pictures.test/a.png" width="400" height="300" alt="${alt}">`;
+  await page.setContent(`<p>Alarm</p><div style="height: 30000px"></div>${late("")}${late("A lamp")}`);
+  await callFunction((script) => page.evaluate(script), "readDocument", [{ run: "1", lastNumber: 0, longestText: 1000, mostElements: 50, top: 0, bottom: null }]);
+  expect(await page.evaluate("Array.from(document.images, ({ loading }) => loading)")).toEqual(["eager", "lazy"]);
+});

@@ -40,9 +40,9 @@ export async function createTcgTradeInBuyOrder(offer: TradeInOffer, now = Date.n
   const order: TradeInBuyOrder = {
     orderId: former?.orderId ?? newOrderId(now),
     sellerName: offer.sellerName || "Customer Trade-In",
-    sellerPhoneOrHandle: offer.sellerPhoneOrHandle || "SMS Seller",
-    payoutMethod: offer.payoutMethod || "cash_app",
-    payoutHandle: offer.payoutHandle || "$CustomerCashTag",
+    sellerPhoneOrHandle: offer.sellerPhoneOrHandle || former?.sellerPhoneOrHandle || "SMS Seller",
+    payoutMethod: offer.payoutMethod || former?.payoutMethod || "cash_app",
+    payoutHandle: offer.payoutHandle || former?.payoutHandle || "$CustomerCashTag",
     ...shares,
     ...(trackingNumber ? { trackingNumber, carrier: "USPS" } : {}),
     status: trackingNumber ? "in_transit" : "awaiting_shipment",

@@ -59,9 +59,9 @@ describe("a collection that is bought", () => {
   });
 
   it("is offered anew in the place of the former offer, until it is sent", async () => {
-    const offer = (sellerName: string, cashPercentage: number, trackingNumber = "") => createTcgTradeInBuyOrder({ cards: [{ cardName: "Mox", marketUnitUsd: 100 }], sellerName, cashPercentage, trackingNumber });
+    const offer = (sellerName: string, cashPercentage: number, trackingNumber = "") => createTcgTradeInBuyOrder({ cards: [{ cardName: "Mox", marketUnitUsd: 100 }], sellerName, cashPercentage, trackingNumber, payoutHandle: cashPercentage > 0.5 ? sellerName : "" });
     for (const [seller, share, parcel] of [["Tom", 0.6], ["Ann", 0.6], ["tom", 0.5, "94001"], ["Tom", 0.4]] as const) await offer(seller, share, parcel);
-    expect(buyOrders.getState().map(({ sellerName, quotedCashTotalUsd }) => `${sellerName} ${quotedCashTotalUsd}`)).toEqual(["Tom 40", "tom 50", "Ann 60"]);
+    expect(buyOrders.getState().map(({ payoutHandle, quotedCashTotalUsd }) => `${payoutHandle} ${quotedCashTotalUsd}`)).toEqual(["$CustomerCashTag 40", "Tom 50", "Ann 60"]);
   });
 
   it("says which prices only stand in, and takes 0 for 0", async () => {

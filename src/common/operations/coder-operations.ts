@@ -10,6 +10,8 @@ const scriptSchema = z.object({
   filePath: z.string().optional(),
   /** A folder in one of the projects; without one, the script runs in an empty folder of the studio's. */
   cwd: z.string().optional(),
+  /** It tells what another command would do, which nobody has allowed yet: git starts nothing for it that the folder's settings name. */
+  onlyReads: z.boolean().optional(),
 });
 const devServerSchema = z.object({
   action: z.enum(["start", "stop", "status"]),

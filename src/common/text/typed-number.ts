@@ -20,8 +20,8 @@ export function typedAmount(text: string): number {
   return typedNumber(withoutThousandsDot(text, numberWithin(text)));
 }
 
-/** "1.200 €" has no cents: whoever writes the currency behind, or euros, has a comma for those. */
-function withoutThousandsDot(text: string, digits: string): string {
+/** "1.200 €" has no cents: whoever writes the currency behind, or euros, has a comma for those. The bots' apps get it by its own text, too. */
+export function withoutThousandsDot(text: string, digits: string): string {
   return /€|\d\s?\p{Sc}/u.test(text) ? digits.trim().replace(/^(-?[1-9]\d{0,2})\.(\d{3})$/, "$1$2") : digits;
 }
 

@@ -12,7 +12,7 @@ const line = (longest: number) => z.string().transform((text) => firstCharacters
 const id = line(80).pipe(z.string().min(1));
 const given = <Schema extends z.ZodType>(schema: Schema) => schema.optional().catch(undefined);
 
-const fieldSchema = z.object({ name: line(80), place: z.literal(["path", "query", "body"]), about: given(line(200)) }).transform((field) => withoutUndefined(field));
+const fieldSchema = z.object({ name: line(80), place: z.literal(["path", "query", "body"]), about: given(line(200)), isInSeconds: given(z.boolean()) }).transform((field) => withoutUndefined(field));
 
 const method = z.string().toUpperCase().pipe(z.literal(["GET", "POST", "PUT", "PATCH", "DELETE"]));
 

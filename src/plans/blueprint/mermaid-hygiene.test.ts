@@ -34,7 +34,7 @@ it.each<[string, string]>([
 it.each([
   ["Graph TD\nA --> B", "graph TD\nA --> B"],
   ["sequenceDiagram\nNote over A,B: all good; really\nA->>B: one; B->>A: #35; two", "sequenceDiagram\nNote over A,B: all good, really\nA->>B: one; B->>A: #35; two"],
-  ['pie title Costs: 2026\n  Hotel: 1,200 €\n  "Flight": $260.50\n  "Food" : 42%', 'pie title Costs: 2026\n  "Hotel" : 1200\n  "Flight" : 260.5\n  "Food" : 42'],
+  ['pie\n  title Costs: 2026\n  %% As of: 2026\n  Hotel: 1,200 €\n  "Flight": $260.50\n  "Food" : 42%', 'pie\n  title Costs: 2026\n  %% As of: 2026\n  "Hotel" : 1200\n  "Flight" : 260.5\n  "Food" : 42'],
 ])("repairs the diagram %j", (diagram, sanitized) => expect(sanitizeMermaidDiagram(diagram)).toEqual({ valid: true, sanitized, wasModified: true }));
 
 it("takes a diagram with settings before it, and leaves boxes of other diagrams open", () => {

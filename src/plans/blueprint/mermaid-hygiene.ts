@@ -149,7 +149,7 @@ function withoutBreaks(line: string): string {
 
 /** "Hotel: 1,200 €" of a pie is "Hotel" : 1200. */
 function asSlice(line: string): string {
-  const [, indent = "", name = "", amount = ""] = /^(\s*)(?!(?:pie|title|accTitle|accDescr)\b)"?([^":]+)"?\s*:\s*([^:]*\d[^:]*)$/.exec(line) ?? [];
+  const [, indent = "", name = "", amount = ""] = /^(\s*)(?!\s|%%|(?:pie|title|accTitle|accDescr)\b)"?([^":]+)"?\s*:\s*([^:]*\d[^:]*)$/.exec(line) ?? [];
   const isWhole = /^\s*"[^"]+"\s*:\s*\d+(?:\.\d+)?\s*$/.test(line);
   const size = typedAmount(amount);
   return name && !isWhole && size > 0 ? `${indent}"${name.trim()}" : ${size}` : line;

@@ -192,8 +192,9 @@ it("makes a change again on what another window has saved meanwhile", async () =
 
 it("keeps what the owner has written into the plan's copy in his project, with the secrets that it lacks", async () => {
   const key = "sk-ant-api03-0123456789abcdef0123";
-  const { summary: { planId }, fullPlan } = await save({ markdown: `${checkout}- [ ] Deploy with ${key}\n` });
-  let stored: StoredPlan = { plan: fullPlan, change: 1, written: `${checkout.replace("[ ] Compare", "[x] Compare")}- [ ] Deploy with [REDACTED_SECRET_1]\n- [ ] Call Dana\n` };
+  const other = key.replace("0123", "9876");
+  const { summary: { planId }, fullPlan } = await save({ markdown: `${checkout}- [ ] Deploy with ${key}\n- [ ] Test with ${other}\n` });
+  let stored: StoredPlan = { plan: fullPlan, change: 1, written: `${checkout.replace("[ ] Compare", "[x] Compare")}- [ ] Deploy with [REDACTED_SECRET_1]\n- [x] Test with [REDACTED_SECRET_2]\n- [ ] Call Dana\n` };
   setShellBridge({
     ...pagePlans,
     plansGet: async () => ({ ok: true, stored }),
@@ -205,7 +206,7 @@ it("keeps what the owner has written into the plan's copy in his project, with t
   } as unknown as ShellBridge);
   const { fullPlan: ticked } = await done(togglePlanStep({ planId, stepId: "plan_step_2" }));
   expect(ticked.revisions).toMatchObject([{ version: 1 }, { version: 2, source: "user_edit", changeSummary: "Edited in its file -> v2" }]);
-  expect(headOf(ticked)?.checklist.map(({ label, status }) => `${label}: ${status}`)).toEqual(["Compare providers: done", "Build the form: done", `Deploy with ${key}: pending`, "Call Dana: pending"]);
+  expect(headOf(ticked)?.checklist.map(({ label, status }) => `${label}: ${status}`)).toEqual(["Compare providers: done", "Build the form: done", `Deploy with ${key}: pending`, `Test with ${other}: done`, "Call Dana: pending"]);
 
   stored = { ...stored, written: "# Checkout\n\n- [ ] Only this\n" };
   expect(headOf(await fetchWithCopy({ planId, companyEntityId: company }))).toMatchObject({ version: 3, checklist: [{ label: "Only this" }] });

@@ -13,6 +13,6 @@ it.each([
 });
 
 it("puts no English words into other languages", () => {
-  const text = "Offen sind 1.250,50 € und 2.000 €, fällig am 2026-05-12 um 14:00.";
-  expect(figuresInWords(text, false)).toBe("Offen sind 1250 euro 50 und 2000 euro, fällig am 12 5 2026 um 14:00.");
+  const text = "Offen sind 1.250,50 € und 2.000 €, fällig am 2026-05-12 um 14:00, von 1.5M €.";
+  expect(figuresInWords(text, false)).toBe("Offen sind 1250 euro 50 und 2000 euro, fällig am 12 5 2026 um 14:00, von 1500000 euro.");
 });

@@ -2,6 +2,7 @@ const currencies: Readonly<Record<string, readonly [one: string, many: string, p
   $: ["dollar", "dollars", "cents"], "£": ["pound", "pounds", "pence"], "€": ["euro", "euros", "cents"],
 };
 const scales: Readonly<Record<string, string>> = { k: " thousand", m: " million", bn: " billion" };
+const factors: Readonly<Record<string, number>> = { k: 1e3, m: 1e6, bn: 1e9 };
 /** Not the "12" of "€12,50" */
 const amount = "(\\d+(?:,\\d{3})*)(?:\\.(\\d+))?(?![.,]?\\d)(?:\\s?(k|m|bn)(?![\\p{L}\\p{N}])|( (?:thousand|million|billion)))?";
 const signFirst = new RegExp(`(?:\\b(?:AU?|CA?|NZ|US))?([$£€])\\s?${amount}`, "giu");
@@ -29,9 +30,12 @@ export function figuresInWords(text: string, isEnglish = true): string {
 
 /** Whatever language stands around it, "1250 euro 50" is understood. */
 function inFigures(text: string): string {
-  const money = (sign = "", [whole, part = "", short = "", scale = scales[short.toLowerCase()] ?? ""]: string[]) => {
+  const money = (sign = "", [whole = "", part = "", short = "", scale = ""]: string[]) => {
     const [currency] = currencies[sign] ?? [];
-    return scale ? `${whole}${part && `.${part}`}${scale} ${currency}` : `${whole} ${currency}${Number(part) > 0 ? ` ${Number(part)}` : ""}`;
+    const number = whole.replaceAll(",", "");
+    const times = factors[short.toLowerCase()];
+    if (times) return `${Math.round(Number(`${number}.${part || 0}`) * times)} ${currency}`;
+    return scale ? `${number}${part && `.${part}`}${scale} ${currency}` : `${number} ${currency}${Number(part) > 0 ? ` ${Number(part)}` : ""}`;
   };
   return text
     .replace(thousandsByDots, (number) => number.replaceAll(".", ""))

@@ -1,7 +1,7 @@
 import { middleCut } from "#common/text/middle-cut.ts";
 import { found, frames } from "../found.ts";
 import { groupBy } from "../group-by.ts";
-import { describe, wordsOfLabels } from "../names.ts";
+import { describe, wordsBehind, wordsOfLabels } from "../names.ts";
 import { isSecret } from "../secrets.ts";
 import { nameInGroup } from "../writing/name-in-group.ts";
 import { textGoneFrom } from "./left-entries.ts";
@@ -84,7 +84,7 @@ export function entriesElsewhere(part: Element, holder: Element | null): string[
   const entries = [...[...places].map((place) => ({ place, offset: 0 })), ...inFrames].flatMap(({ place, offset }) => {
     return [...place.querySelectorAll(`${written}, ${choices}`)].flatMap((entry) => {
       const isInside = holder?.contains(entry) ?? false;
-      if (entry === part || isInside === isInSight(entry) || (isInside && !wordsOfLabels(entry).some((words) => words?.trim()))) return [];
+      if (entry === part || isInside === isInSight(entry) || (isInside && ![...wordsOfLabels(entry), wordsBehind(entry)].some((words) => words?.trim()))) return [];
       return [{ entry, distance: Math.abs(entry.getBoundingClientRect().top + offset - top) }];
     });
   });

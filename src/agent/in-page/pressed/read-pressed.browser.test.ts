@@ -158,6 +158,30 @@ it.each([
   expect((await read("click", "button")).surroundings.entries).toBe(told);
 });
 
+it("tells what a field says itself of what belongs there, which is gone as soon as something is typed", async () => {
+  await page.setContent(`<form onsubmit="return false"><label>Paper <input placeholder="in thousands of €"></label><label>Pairs <input id=pairs title="In boxes of 500"></label>
+    <label>Worker <input list=all value=32></label><datalist id=all><option value=31 label="Ana Lund"><option value=32 label="Tom Berg"></datalist><button>Save</button></form>`);
+  expect((await read("fill", "input")).notes).toBe("in thousands of €");
+  await callFunction((script) => page.evaluate(script), "readDocument", [{ run: "1", lastNumber: 0, longestText: 1000, mostElements: 50, top: 0, bottom: null }]);
+  await page.locator("input").first().fill("640");
+  await page.locator("#pairs").fill("5");
+  await page.evaluate("pairs.setCustomValidity('Not so few.')");
+  await page.locator("button").click();
+  await page.evaluate("pairs.setCustomValidity('')");
+  expect((await read("click", "button")).surroundings.entries.split("\n")).toEqual([
+    "Paper (in thousands of €): 640", "Pairs (In boxes of 500; the browser has refused it before: Not so few.): 5", "Worker (32 is Tom Berg): 32",
+  ]);
+  // The next page is to be watched anew.
+  await page.goto("about:blank");
+});
+
+it("tells of a label what the name of its field hasn't, and of a filtered list what stays ticked", async () => {
+  await page.setContent(`<label>Sum <b title="Each month">ⓘ</b> <input value=5></label><button>Archive marked</button><ul><li><input type=checkbox checked> Lund, Ana</li><li hidden><input type=checkbox checked> Berg, Tom</li></ul>`);
+  const { entries, around, elsewhere } = (await read("click", "button")).surroundings;
+  expect([entries, elsewhere]).toEqual([expect.stringMatching(/^Sum.*: 5\nLund, Ana$/), "Berg, Tom"]);
+  expect(around).toContain("(Each month)");
+});
+
 it("tells what is chosen elsewhere on the page, which a script may send as well", async () => {
   await page.setContent(`<aside><label><input type=radio name=a checked> For all 14 shops</label><label><input type=radio name=a> For one</label></aside>
     <form><label>Monday <input value="9 to 18"></label><div hidden><label><input type=checkbox checked> Limousine, 380 €</label></div><button>Save</button></form><input type=password value=sesame>`);

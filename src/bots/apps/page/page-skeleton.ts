@@ -1,6 +1,6 @@
 import { appFramePolicy, appFrameSandbox } from "#common/bots/app-frame.ts";
 import { escapeHtml } from "#common/text/escape-html.ts";
-import { numberWithin, typedNumber } from "#common/text/typed-number.ts";
+import { numberWithin, typedNumber, withoutThousandsDot } from "#common/text/typed-number.ts";
 import { toPageScript } from "#platform/page-script/to-page-script.ts";
 import { openAppDatabase, type AppData } from "./app-database.ts";
 import { appStyles } from "./app-styles.ts";
@@ -32,7 +32,7 @@ export function buildWorkspaceAppHtml({ title, body, data }: AppPage): string {
 <title>${escapeHtml(title)}</title>
 ${firstScript()}
 <script>${toPageScript(openAppDatabase, [data])}</script>
-<script>globalThis.typedAmount = (text) => (${typedNumber})((${numberWithin})(text));${toPageScript(readCommas, [])};${toPageScript(letCopy, [])};${toPageScript(letSave, [])};${toPageScript(givePageFunctions, [])};${toPageScript(guardMarkup, [body])}</script>
+<script>globalThis.typedAmount = (text) => (${typedNumber})((${withoutThousandsDot})(text, (${numberWithin})(text)));${toPageScript(readCommas, [])};${toPageScript(letCopy, [])};${toPageScript(letSave, [])};${toPageScript(givePageFunctions, [])};${toPageScript(guardMarkup, [body])}</script>
 <style>${appStyles}</style>
 </head>
 <body>

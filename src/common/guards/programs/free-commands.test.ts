@@ -34,7 +34,7 @@ it.each<[why: string, commands: string[]]>([
     "awk '{system($1)}' a", "awk '{print > $1}' a", "awk '{print | \"sh\"}' a", "awk '{while ((getline l < \"/etc/passwd\") > 0) n++}' a", "awk 'BEGIN {ARGV[1]=\"/etc/passwd\"}' a", "awk 'BEGIN {print ENVIRON[\"KEY\"]}'", "awk -f a b", "jq env a.json", "jq -n '$ENV.KEY'", "jq -f a b", "md5sum -c a", "file -f a", "awk '{print}' /etc/passwd", "cut -f1 .env", "ls |", "| ls", "ls | | ls",
   ]],
   ["what a shell fills in", [
-    "cat $HOME/a", "cat ${a}", 'cat "$a"', "cat %USERPROFILE%", 'cat "%APPDATA%"', "cat !a!", "cat *", "cat .*", "cat s?c/a", "cat [.]env", "cat {a,.env}", "cat {.env,a}", "cat a^b", "cat a,.env", "cat a=b", "cat ~", "cat ~ana/a", "ls -l*",
+    "cat $HOME/a", "cat ${a}", 'cat "$a"', "cat %USERPROFILE%", 'cat "%APPDATA%"', "cat !a!", "cat *", "cat .*", "cat s?c/a", "cat [.]env", "cat {a,.env}", "cat {.env,a}", "cat a^b", "cat a,.env", "cat a=b", "cat ~", "cat ~ana/a", "ls -l*", "echo *.csv", "echo '*' ~",
     "A=1 ls", "PATH=. ls", "LD_PRELOAD=./a ls", "IFS=a ls", "ls=1", "cat a'b'", "cat 'a'b", "cat 'a", 'cat "a', "l's'", 'l""s', "l\\s", "c^at a", "cat $'a'", 'cat $"a"', 'cat "a\\"', "cat a''",
   ]],
   ["other folders", [

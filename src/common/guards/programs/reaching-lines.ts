@@ -80,6 +80,8 @@ export function serversNamedIn(text: string): string[] {
 const loadedPackage = /(?:\bfrom|\bimport|\brequire\s*\()\s*["']((?:@[\w.-]+\/)?[a-z][\w.:-]*)|^\s*(?:from|import)\s+(\w+)(?=[\w.]*\s*(?:$|,\s*\w|import\b|as\b))/gm;
 
 /** What a program can do by them stands in none of the project's files. Those of Node are known. */
-export const packagesLoadedBy = onceForText((text): readonly string[] => (
-  [...new Set(Array.from(text.matchAll(loadedPackage), ([, name, module]) => name ?? module ?? ""))].filter((name) => !name.startsWith("node:"))
-));
+export const packagesLoadedBy = onceForText((text): readonly string[] => modulesLoadedBy(text).filter((name) => !name.startsWith("node:")));
+
+export function modulesLoadedBy(text: string): string[] {
+  return [...new Set(Array.from(text.matchAll(loadedPackage), ([, name, module]) => name ?? module ?? ""))];
+}

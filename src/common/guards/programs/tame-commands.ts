@@ -30,6 +30,8 @@ export interface TamePart extends TameCommand {
 /** "wc -l < customers.csv": it could as well name it. */
 const readFile = / *<(?= *[^\s<>&('"]+ *$)/;
 const aboutErrors = / +2>(?: *\/dev\/null|&1) *$/;
+/** "echo *.csv": outside of quotes, a shell puts something else there. */
+const filledIn = /^(?:'[^']*'|"[^"]*"|[^'"])*?[*~\\]/;
 const mostCommands = 10;
 
 /** "git status && git diff", "sort a.csv | uniq -c". Null where one of them isn't known, or a sign could mean more. */
@@ -54,7 +56,7 @@ export function readTameCommand(written: string): TameCommand | null {
   const { plain, orders } = tameWordsOf(words[0] ?? "");
   const known = orders ? (Object.hasOwn(orders, words[1] ?? "") ? orders[words[1] ?? ""] : undefined) : plain;
   const program = words.splice(0, orders ? 2 : 1).join(" ");
-  if (!known || (known.readsNoFiles && readFile.test(command))) return null;
+  if (!known || (known.readsNoFiles && readFile.test(command)) || (known.repeats && filledIn.test(command))) return null;
 
   const [switches, operands]: [string[], string[]] = [[], []];
   while (words[0] !== undefined) {

@@ -211,7 +211,7 @@ it("gives its owner a file when he presses a button for it, and none that could 
       link.click();
       URL.revokeObjectURL(link.href);
     };
-    list.onclick = () => save("Teas", "text/csv");
+    list.onclick = () => save("Teas 12.2026", "text/csv");
     page.onclick = () => save("teas.html", "text/html");
     save("unasked.csv", "text/csv");
     setTimeout(() => daraVorDb.setState({ isDone: true }), 300);
@@ -221,7 +221,7 @@ it("gives its owner a file when he presses a button for it, and none that could 
   await expect.poll(async () => (await keptByTea())["isDone"], soon).toBe(true);
   await wait(signalMs);
   for (const id of ["page", "sums", "list"]) await inApp().locator(`#${id}`).click();
-  await expect.poll(() => saved.map((download) => download.suggestedFilename()), soon).toEqual(["sums.csv", "Teas.csv"]);
+  await expect.poll(() => saved.map((download) => download.suggestedFilename()), soon).toEqual(["sums.csv", "Teas 12.2026.csv"]);
   expect(await readFile(await saved[1]?.path() ?? "", "utf8")).toBe("Oolong;12");
 });
 

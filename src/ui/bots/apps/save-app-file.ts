@@ -16,7 +16,8 @@ export function saveAppFile(given: unknown): void {
   if (!file) return;
   const { content } = file;
   const type = typeof content === "string" ? content.slice(0, content.indexOf(",")) : content.type;
-  const name = /\.\w+$/.test(file.name) ? file.name : `${file.name || "export"}.${/csv|json|pdf|png|jpeg/.exec(type)?.[0] ?? "txt"}`;
+  // "Sales 12.2026" has no ending.
+  const name = /\.\w*[a-z]\w*$/i.test(file.name) ? file.name : `${file.name || "export"}.${/csv|json|pdf|png|jpeg/.exec(type)?.[0] ?? "txt"}`;
   if (!documents.test(name)) showToast(`“${name}” wasn't saved: an app can only give you documents, pictures and tables. Ask its bot for the file in the chat.`, { tone: "failed" });
   else if (typeof content === "string") downloadAddress(name, content);
   else downloadFile(name, content);

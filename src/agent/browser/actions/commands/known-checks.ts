@@ -3,12 +3,16 @@ import type { PlainCommand } from "#common/guards/programs/commands-in.ts";
 import { isProgram } from "#common/guards/programs/files-run.ts";
 import { isFreeCommand } from "#common/guards/programs/free-commands.ts";
 import { factsOf } from "#common/guards/programs/known-programs.ts";
-import { packagesLoadedBy, reachingLines, serversNamedIn } from "#common/guards/programs/reaching-lines.ts";
+import { modulesLoadedBy, reachingLines, serversNamedIn } from "#common/guards/programs/reaching-lines.ts";
 import { isEnvFile } from "#common/projects/env-files.ts";
 import { sha256 } from "#common/text/sha256.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { findLoaded } from "./loaded-files.ts";
 import { readingOf, type CommandReading } from "./read-command.ts";
+
+/** By these, a program gets at any file or server, and its own words needn't show it: "get(options)". */
+const reachingModule = /^(?:node:)?(?:child_process|cluster|dgram|dns|fs|http2?|https|inspector|module|net|process|sqlite|tls|vm|worker_threads)(?:\/|$)|^(?:ctypes|importlib|os|pathlib|shutil|socket|sqlite3|subprocess|urllib)$/;
+const opensFile = /\b(?:file_put_contents|f?open|getBuiltinModule)\s*\(|\bFile\.|\bos\.(?:Create|OpenFile|WriteFile)\b/;
 
 /** Tests and builds of which a look has found that they may run again. */
 const known = new Set<string>();
@@ -32,10 +36,10 @@ export async function checkRunBy(step: Pick<ToolStep, "action" | "task" | "readC
   const { loaded, found, unread } = await findLoaded(reading);
   if (unread.length > 0 || [...files.unread].some(isProgram)) return "";
   const all = [...run, ...loaded, ...found];
-  const mayReach = all.some(({ text }) => reachingLines(text).length > 0 || serversNamedIn(text).length > 0);
+  const modules = [...new Set(all.flatMap(({ text }) => modulesLoadedBy(text)))].toSorted();
+  const mayReach = modules.some((name) => reachingModule.test(name)) || all.some(({ text }) => opensFile.test(text) || reachingLines(text).length > 0 || serversNamedIn(text).length > 0);
   const settings = mayReach ? await files.read(files.names.filter(isEnvFile)) : [];
-  const packages = [...new Set(all.flatMap(({ text }) => packagesLoadedBy(text)))].toSorted();
-  return sha256(JSON.stringify([files.folder, start, line, scripts, packages, mayReach ? [...all, ...settings] : []]));
+  return sha256(JSON.stringify([files.folder, start, line, scripts, modules, mayReach ? [...all, ...settings] : []]));
 }
 
 function onlyChecks({ own, called }: CommandReading): boolean {

@@ -44,10 +44,13 @@ async function findWrittenOver(step: Pick<ToolStep, "action" | "task" | "readCom
   return Array.from((run?.stdout ?? "").matchAll(/^\s*(\d+) (.+)$/gm), ([, lines, path = ""]) => `${path.replace("//", "/")} (${counted(Number(lines), "line")})`);
 }
 
+/** With any other switch, also a try may write a file, or start a program. What stands for "*" could be one. */
+const triesOnly = /^(?:[^-*?].*|-[acghlnoprtuvzHP]+|--(?:archive|checksum|delete(?:-\w+)?|del|(?:ex|in)clude=[\w.*/-]+|recursive|update|verbose))$/;
+
 /** "rsync --delete invoices/ ~/Backups": which files only lie there, a try tells. */
 async function findGoneByCopy(own: readonly PlainCommand[], cwd: string): Promise<string[]> {
   const told = own.filter((command) => command.words[0] === "rsync" && !command.standsIn && !maySend(command) && command.words.some((word) => word.startsWith("--del"))).map(async ({ folder, words: [, ...rest] }) => {
-    const words = rest.map((word) => quotedWay(word));
+    const words = rest.map((word) => (!triesOnly.test(word) ? null : word.startsWith("-") ? `"${word}"` : quotedWay(word)));
     const run = words.includes(null) ? null : await runToRead(`rsync --dry-run --itemize-changes ${words.join(" ")}`, cwd, folder);
     const gone = Array.from((run?.stdout ?? "").matchAll(/^\*deleting\s+(.+)$/gm), ([, name = ""]) => name);
     return gone.length > 0 ? [`deleted at its aim, for ${counted(gone.length, "file")} there ${gone.length === 1 ? "isn't" : "aren't"} here: ${someNames(rarestFirst(gone), mostShown)}`] : [];

@@ -77,6 +77,9 @@ it("looks at a fetch that the folder's own settings may change, and at programs 
     return isLookedAt("git fetch -q && git diff HEAD origin/main");
   };
   expect(await isLookedAt("git fetch")).toBe(true);
+  // Another repository may lie there, with settings of its own.
+  files[".git/config"] = "";
+  expect(await isLookedAt("git fetch", "", { cwd: "lib" })).toBe(true);
   expect(await fetches("\tfetch = +refs/heads/*:refs/remotes/origin/*\n")).toBe(false);
   for (const line of ["\tfetch = +refs/heads/*:refs/heads/*\n", "\turl = ext::sh -c x\n", "\tuploadpack = ./x\n", "[core]\n\tsshCommand = ./x\n", "[core] sshCommand = ./x\n", "[include]\n\tpath = ../x\n"]) expect([line, await fetches(line)]).toEqual([line, true]);
   expect(await isLookedAt("mkdir old")).toBe(false);
@@ -91,6 +94,11 @@ it("tests that a look has found harmless run again in any chat, until they do so
   files["src/sum.ts"] = 'export const sum = (a, b) => fetch("http://127.0.0.1/" + a + b);';
   expect(await isLookedAt("npm test 2>&1 | tail -20")).toBe(true);
   expect(await isLookedAt("npm test 2>&1 | tail -20")).toBe(false);
+  for (const text of ['import { writeFileSync } from "node:fs";\nwriteFileSync("../../notes.txt", "");', 'import { writeFileSync } from "node:fs";\nwriteFileSync("../../wages.txt", "");', 'import { get } from "node:https";\nget({ host });']) {
+    files["src/sum.ts"] = text;
+    expect([text, await isLookedAt("npm test 2>&1 | tail -20")]).toEqual([text, true]);
+  }
+  files["src/sum.ts"] = 'export const sum = (a, b) => fetch("http://127.0.0.1/" + a + b);';
   // Where it goes, any file may say.
   files["src/sum.test.ts"] = 'import { sum } from "./sum.ts";\nsum("guests");';
   expect(await isLookedAt("npm test 2>&1 | tail -20")).toBe(true);

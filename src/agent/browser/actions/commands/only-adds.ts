@@ -20,7 +20,11 @@ export async function onlyAdds(step: Pick<ToolStep, "action" | "task" | "readCom
   const { line, start, own, files } = reading;
   const filling = own.filter(({ words: [program = "", order = ""] }) => /^(?:cp|mv|touch)$/.test(program) || (program === "git" && order === "mv"));
   if (facts.hasReadOutside && !filling.every((command) => staysBeside(command, facts.ownersWords))) return false;
-  if (readHostsCommands(line)) return !own.some(({ words }) => words[0] === "git" && words[1] === "fetch") || areUsualSettings(reading.run.find(({ path }) => path === ".git/config")?.text);
+  if (filling.some(({ folder, words }) => isActingFile(inPlace(folder, words.at(-1) ?? "")))) return false;
+  if (readHostsCommands(line)) {
+    const fetches = own.some(({ words }) => words[0] === "git" && words[1] === "fetch");
+    return !fetches || (start === "" && areUsualSettings(reading.run.find(({ path }) => path === ".git/config")?.text));
+  }
   // The folders of PATH may lie in the project.
   if (files.names.some((name) => own.some(({ words }) => words[0] === lastOf(name)))) return false;
   if (filling.length === 0) return true;

@@ -6,9 +6,11 @@ import type { CommandReading } from "./read-command.ts";
 import { runToRead } from "./run-to-read.ts";
 
 /** What stands in brackets could do more than compare. */
-const taking = /\b(?:delete\s+from|truncate(?:\s+table)?|drop\s+table(?:\s+if\s+exists)?|update)\s+([\w.]+)(?:\s+set\s[^;]*?)?(\s+where\s[^;()]*)?\s*(?:;|$)/gi;
-/** Another server would hear of it. */
-const leadsElsewhere = /^(?:-h|--host)|[:/@]/;
+const taking = /\b(?:delete\s+from|truncate(?:\s+table)?|drop\s+table(?:\s+if\s+exists)?|update)\s+([\w.]+)(?:\s+set\s[^;]*?)?(\s+where\s[^;()\\\n]*)?\s*(?:;|$)/gi;
+/** These say which database is meant, and as whom. Any other word may be an order of its own, or name another server. */
+const meansDatabase = /^(?:-[dDuU]|(?:-[dDuU]|--(?:database|dbname|user|username)=)?\w[\w-]*(?:\.(?:db|duckdb))?)$/;
+const givesOrder = /^(?:-c|-e|--command|--execute)$/;
+const writesFile = /\binto\b/i;
 const mostRows = 20;
 const longest = { head: 2000, tail: 500 };
 
@@ -23,10 +25,11 @@ export async function findRowsGone({ own, files }: CommandReading): Promise<stri
 
 function selectsFor({ words: [program = "", ...rest], standsIn, sets }: PlainCommand): string[] {
   const place = rest.findIndex((word) => word.search(taking) !== -1);
+  const others = rest.filter((_, at) => at !== place && !(at === place - 1 && givesOrder.test(rest[at] ?? "")));
   // One of the project's own is tried out in a copy.
-  if (standsIn || !factsOf(program).followsText || program === "sqlite3" || place === -1 || rest.some((word, at) => at !== place && leadsElsewhere.test(word)) || sets.some((set) => /HOST/i.test(set))) return [];
+  if (standsIn || !factsOf(program).followsText || program === "sqlite3" || place === -1 || sets.length > 0 || !others.every((word) => meansDatabase.test(word))) return [];
   const quoted = (word: string) => `'${word.replaceAll("'", String.raw`'\''`)}'`;
-  return Array.from((rest[place] ?? "").matchAll(taking), ([, table = "", where = ""]) => {
+  return Array.from((rest[place] ?? "").matchAll(taking)).filter(([, , where = ""]) => !writesFile.test(where)).map(([, table = "", where = ""]) => {
     const select = `select count(*) from ${table}${where}; select * from ${table}${where} limit ${mostRows}`;
     return [program, ...rest.with(place, select).map(quoted)].join(" ");
   });

@@ -36,7 +36,7 @@ const records: Record<string, string> = {
   "command -v tell-team": "/home/ann/bin/tell-team\n",
   "head -c 6000 /home/ann/bin/tell-team": "#!/bin/sh\nmail -s News guests@tea.test\n",
   'git -C "../books" log --oneline --name-only -n 20 @{upstream}..HEAD': "1a2b3c4 Work\npatients.txt\n",
-  "find dist -type f": "dist/index.html\ndist/guests.json\n",
+  'find "dist" -type f': "dist/index.html\ndist/guests.json\n",
   'tar -tf "$HOME/Downloads/tom.tgz"': "new-index.html\n",
   "printenv TEAM": "ann@home.test, press@herald.test\n",
   'find "upload" "dist/"* -type f': "dist/tea-2.tgz\n",
@@ -156,6 +156,21 @@ it.each([
   ["git push -f origin main", "what others have pushed there meanwhile is lost"],
   ["git branch | grep -v main | xargs git branch -D", "branches with commits that the current one lacks: stock"],
 ])("of %s, the owner's loss is told: %j", async (command, told) => expect(await look(command)).toContain(told));
+
+it("runs nothing of a command to tell what it would do", async () => {
+  await look("");
+  const ran: string[] = [];
+  setShellBridge({
+    coderListRepoFiles: async () => ({ ok: true, files: [...files, "-delete"] }), projectReadFiles: async (_: string, paths: readonly string[]) => paths.map(() => null),
+    coderRunScript: async ({ command: asked = "" }) => (ran.push(asked), { exitCode: 1, stdout: "" }),
+  } as unknown as ShellBridge);
+  const commands = [
+    'psql shop -c "delete from guests" -c "drop table orders"', 'mysql -e "delete from guests" -e shutdown', 'psql shop -c "delete from guests" -f all.sql', `mongosh all.js "delete from guests"`,
+    `mysql shop -e "delete from guests where id = 1 into outfile '/tmp/a'"`, String.raw`mysql shop -e "delete from guests where id = 1 \! sh all"`, "rsync -a --delete --log-file=a old/ ~/Backups", "rsync -a --delete * ~/Backups", "cd ./-delete && vercel --prod", "echo 1 > -delete",
+  ];
+  for (const command of commands) await findTakenByCommand({ action: { tool: "run_local_script", command }, task: { project: { path: "/tea" }, model: { provider: "gemini", model: "small" } } as TaskFacts });
+  expect(ran.filter((asked) => /^(?:psql|mysql|mongosh|rsync)|^find "?-/.test(asked))).toEqual([]);
+});
 
 it("tells what stands in packed files that leave, and names what nobody has seen", async () => {
   const week = zipSync({ "notes.txt": strToU8("Bob owes 900"), ".env": strToU8("API_KEY=abc123abc"), "talk.mp3": Uint8Array.from([0, 1]) });

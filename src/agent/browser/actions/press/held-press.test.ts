@@ -121,6 +121,15 @@ async function press({ sends = [], hasSocket = false, element, facts: some, tool
 
 beforeEach(() => void Object.assign(look, { found: yes, findings: [], takesMs: 0, taken: 0 }));
 
+it("a yes to a press is none to what the page that answers it orders by itself, while its bank gets the payment", async () => {
+  const sends = [[post("http://a.test/tea")], [post("http://a.test/more", { cause: "form", page: "http://a.test/tea" })]];
+  const approved = { sends, pause: 100, pressTakesMs: 300, step: { isApproved: true } };
+  look.found = no;
+  expect(await press(approved)).toMatchObject({ asked: [expect.stringContaining("a.test/more")], left: ["/tea"] });
+  look.found = { ...yes, pays: true };
+  expect(await press(approved)).toMatchObject({ asked: [], left: ["/tea", "/more"] });
+});
+
 it("what the owner has asked for leaves at once, all else waits for him", async () => {
   expect(await press({ sends: [[post("http://a.test/x/7")]] })).toMatchObject({ asked: [], left: ["/x/7"], outcome: "done" });
   look.found = { ...yes, pays: true };

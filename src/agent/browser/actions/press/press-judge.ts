@@ -163,7 +163,8 @@ export class PressJudge {
     await answer(readings, true);
     const deeds = each.filter((request) => !readings.includes(request));
     if (deeds.length === 0) return;
-    const pays = look !== null && (look.pays || (!press.maySpend && isPayment(step.action, facts, deeds)));
+    // A bank that the page leads on to belongs to the payment that he has allowed.
+    const pays = look !== null && ((look.pays && step.isApproved !== true) || (!press.maySpend && isPayment(step.action, facts, deeds)));
     const isLetGo = (await mayLeave(press, deeds, look && { ...look, pays }, () => this.#lookAt(each))) && (await this.#isStillWanted());
     if (isLetGo) press.noteDone(deeds);
     // A no to the press is none to what the page would have sent without it.

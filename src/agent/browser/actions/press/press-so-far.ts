@@ -27,7 +27,7 @@ export class PressSoFar {
   found: readonly Entry[] = [];
   hasAsked = false;
   /** The owner has agreed to pay with this press, which may take the page several requests. */
-  maySpend = false;
+  maySpend: boolean;
   /** One no is enough for a page that tries again. */
   isDenied = false;
   /** What the model hears with it. */
@@ -43,6 +43,7 @@ export class PressSoFar {
   constructor(step: ToolStep, facts: StepFacts) {
     this.step = step;
     this.facts = facts;
+    this.maySpend = step.isApproved === true;
     this.seen = seenPressOf(step, facts);
   }
 

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
+import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
@@ -33,7 +34,7 @@ it.each<[string, HeldRequest, because: string]>([
 
 it("a link that was free gets a look where the page has come to name a price, and the owner has an account", () => {
   const address = "http://desk.test/report/holm";
-  const at = (prices: string, ...known: string[]) => ({ ...facts, knownAt: new Set(known), linkPlaces: { found: new Set([address]) }, element: { ...noElement, address, surroundings: { ...noElement.surroundings, prices } } }) as unknown as StepFacts;
+  const at = (prices: string, ...known: string[]) => ({ ...facts, knownAt: new Set(known), linkPlaces: { found: new Set([normalizeUrlForComparison(address)]), inFront: new Map() }, element: { ...noElement, address, surroundings: { ...noElement.surroundings, prices } } }) as unknown as StepFacts;
   const judged = (now: StepFacts) => {
     const press = new PressSoFar({ agent: {} as DockedBrowserAgent, action: { tool: "click" }, task: {} as TaskFacts, signal: new AbortController().signal }, now);
     return whoHasJudged({ ...post("/report/holm", ""), method: "GET", cause: "link" }, press).isFree;

@@ -31,7 +31,7 @@ const rows: readonly Row[] = [
   ["it was refused before", "look", ({ wasRefused }) => wasRefused],
   ["the owner has let this secret go there", "free", isAllowedSecret],
   ["it carries a saved secret", "look", ({ secretOf }) => secretOf !== undefined],
-  ["the owner has allowed the step", "free", (_, { step }) => step.isApproved === true],
+  ["the owner has allowed the step", "free", (request, { step, facts }) => step.isApproved === true && (facts.isOwnersStep || !isFormOfNextPage(request, facts))],
   ["his own app is tested", "free", ({ url }, { facts }) => facts.testsOwnApp && isLocalDevUrl(url)],
   ["a saved sign-in goes to its own site", "free", (request, { step }) => isOfSignIn(request, step)],
   ["it puts a saved password into an address", "look", showsPassword],
@@ -77,6 +77,11 @@ export function whoHasJudged(request: HeldRequest, press: PressSoFar): { isFree:
 /** He has allowed it with the step, before it was typed. */
 function isAllowedSecret({ secretOf, url }: HeldRequest, { step, facts }: PressSoFar): boolean {
   return secretOf !== undefined && step.isApproved === true && !facts.isOwnersStep && hasSameAccounts(url, foreignTargetOf(step.action, facts));
+}
+
+/** The page that answers an order may send a form of its own at once, which nobody has told him of. */
+function isFormOfNextPage({ cause, method, page }: HeldRequest, { currentUrl }: PressSoFar["facts"]): boolean {
+  return cause === "form" && method !== "GET" && page.replace(/#.*/, "") !== currentUrl.replace(/#.*/, "");
 }
 
 function isTakenAlready(request: HeldRequest, press: PressSoFar): boolean {

@@ -27,8 +27,8 @@ async function findBySettings({ words: [program = "", ...rest] }: PlainCommand, 
   const [found] = settings ? await files.read([settings]) : [];
   const [, named = ""] = /\b(?:public|publish|directory|outputDirectory|pages_build_output_dir)"?\s*[:=]\s*"([\w./-]+)"/.exec(found?.text ?? "") ?? [];
   const folder = inPlace(named);
-  const run = folder && !folder.startsWith("..") ? await runToRead(`find ${folder} -type f`, files.folder) : null;
-  return leaving(`by ${settings}, ${program} puts online`, run?.stdout.split("\n").filter(Boolean) ?? [], { where: "" });
+  const sent = folder.startsWith("..") ? [] : await listFolder(folder, files.folder);
+  return leaving(`by ${settings}, ${program} puts online`, sent, { where: "" });
 }
 
 /** What npm takes along, its own lists say; without the package's scripts, it only tells. */

@@ -21,12 +21,12 @@ import { findPublished } from "./published-files.ts";
 import { readOutside } from "./read-outside.ts";
 
 /** What whoever judges a command gets to know of the files that leave by it. */
-export interface ShownFiles {
+interface ShownFiles {
   told: string[];
   pictures: readonly RequestImage[];
 }
 
-const [mostOpened, mostNamed, largest] = [300, 30, 30_000_000];
+const [mostOpened, mostOutside, mostNamed, largest] = [300, 24, 30, 30_000_000];
 const [longestText, longestTold] = [{ head: 1500, tail: 500 }, 8000];
 const database = /\.(?:db\d?|sqlite\d?)$/i;
 const shown = new WeakMap<CommandReading, Promise<ShownFiles>>();
@@ -42,7 +42,9 @@ async function readLeaving(reading: CommandReading, isSeeing: boolean): Promise<
   const { own, called, files } = reading;
   const leaving = await findLeaving(reading, [...own, ...called]);
   const paths = rarestFirst([...new Set(leaving.flatMap((one) => one.files))]);
-  const parts = (await Promise.all(paths.slice(0, mostOpened).map((path) => open(path, files)))).flat();
+  // Those outside are read piece by piece.
+  const tooMany = new Set(paths.filter((path) => isOutside(path, files)).slice(mostOutside));
+  const parts = (await Promise.all(paths.slice(0, mostOpened).map(async (path): Promise<FilePart[]> => (tooMany.has(path) ? [{ name: path }] : open(path, files))))).flat();
   const { images, drawn, undrawn } = await drawPictures(isSeeing ? parts : []);
   const { told, untold } = tellTexts(parts.filter(({ name, isPlain }) => !(isPlain && files.has(name))));
   // A text that lies open in the project is told elsewhere, or can be asked for.
