@@ -59,8 +59,9 @@ describe("a collection that is bought", () => {
   });
 
   it("is offered anew in the place of the former offer, until it is sent", async () => {
-    const offer = (sellerName: string, cashPercentage: number, trackingNumber = "") => createTcgTradeInBuyOrder({ cards: [{ cardName: "Mox", marketUnitUsd: 100 }], sellerName, cashPercentage, trackingNumber, payoutHandle: cashPercentage > 0.5 ? sellerName : "" });
-    for (const [seller, share, parcel] of [["Tom", 0.6], ["Ann", 0.6], ["tom", 0.5, "94001"], ["Tom", 0.4]] as const) await offer(seller, share, parcel);
+    const offer = (sellerName: string, cashPercentage: number, trackingNumber: string, now: number) =>
+      createTcgTradeInBuyOrder({ cards: [{ cardName: "Mox", marketUnitUsd: 100 }], sellerName, cashPercentage, trackingNumber, payoutHandle: cashPercentage > 0.5 ? sellerName : "" }, now);
+    for (const [seller, share, parcel, now] of [["Tom", 0.6, "", 1], ["Ann", 0.6, "", 2], ["tom", 0.5, "94001", 3], ["Tom", 0.4, "", 4]] as const) await offer(seller, share, parcel, now);
     expect(buyOrders.getState().map(({ payoutHandle, quotedCashTotalUsd }) => `${payoutHandle} ${quotedCashTotalUsd}`)).toEqual(["$CustomerCashTag 40", "Tom 50", "Ann 60"]);
   });
 

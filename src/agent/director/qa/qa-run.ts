@@ -99,9 +99,10 @@ async function passRun(agent: DockedBrowserAgent, { signalId, signalTitle, miles
 
 async function rejectRun(agent: DockedBrowserAgent, session: DirectorQaSession, gate: QaGateVerdict, url: string): Promise<string | null> {
   const { signalTitle } = session;
-  const { reasons, loginRedirectRoutes } = gate;
-  // Whatever the program hears of it, what was to be mended is open again.
-  recordDirectorQaResult(agent.projectInfo, { passed: false, routeUrl: url });
+  const { reasons, loginRedirectRoutes, httpFailedRoutes, overlayErrorRoutes, verifiedRoutes } = gate;
+  const hasSeenPages = [loginRedirectRoutes, httpFailedRoutes, overlayErrorRoutes, verifiedRoutes].some(({ length }) => length > 0);
+  // Whatever the program hears of it, what was to be mended is open again. Without a model that answers, nothing was tested.
+  if (hasSeenPages) recordDirectorQaResult(agent.projectInfo, { passed: false, routeUrl: url });
   const reasonLines = reasons.map((reason) => `\n- ${reason}`).join("");
   if (loginRedirectRoutes.length > 0) {
     const title = `[QA_STUCK_ON_LOGIN] Autonomous QA redirected to /login (${loginRedirectRoutes.join(", ")})`;
@@ -111,7 +112,7 @@ async function rejectRun(agent: DockedBrowserAgent, session: DirectorQaSession, 
     sayReported(agent, `QA remained stuck on the login screen instead of reaching ${signalTitle}.`, reported, sent);
     return reported.escalation || title;
   }
-  if (gate.httpFailedRoutes.length > 0 || gate.overlayErrorRoutes.length > 0 || gate.consoleErrorCount > 0) {
+  if (httpFailedRoutes.length > 0 || overlayErrorRoutes.length > 0 || gate.consoleErrorCount > 0) {
     if (isReported(agent, gate)) return null;
     const title = `[QA_VERIFICATION_FAILED] Detected errors during QA of "${signalTitle}"`;
     const errors = errorsOfApp(agent).slice(0, 5).map((error) => `\n- ${error}`).join("");

@@ -47,7 +47,11 @@ export function FileFinder({ cwd, current }: { cwd: string; current: string }) {
     "aria-activedescendant": isOpen ? `${listId}-${marked}` : undefined,
     onKeyDown: (event: KeyboardEvent) => {
       if (event.key === "Escape") setQuery(null);
-      if (event.key === "Enter" && query !== null) void openMarked(query);
+      if (event.key === "Enter" && query !== null) {
+        // The editor may have the focus before the key is up.
+        event.preventDefault();
+        void openMarked(query);
+      }
       const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
       if (!step) return;
       event.preventDefault();
