@@ -24,9 +24,10 @@ export function entriesByName<Entry>(schema: z.ZodType<Entry>) {
   const readable = z.array(schema);
   return z.custom<Record<string, unknown>>(isNamed, "expected entries by their names").transform((stored) => {
     // Mostly, all can be read, and a thousand take longer one by one.
-    const names = Object.keys(stored);
-    const all = readable.safeParse(names.map((name) => stored[name]));
-    if (all.success) return Object.fromEntries(names.map((name, place) => [name, all.data[place] as Entry]));
+    const entries = Object.values(stored);
+    const all = readable.safeParse(entries);
+    if (all.success && all.data.every((entry, place) => entry === entries[place])) return stored as Record<string, Entry>;
+    if (all.success) return Object.fromEntries(Object.keys(stored).map((name, place) => [name, all.data[place] as Entry]));
     const { read, unread } = readEach(Object.entries(stored), schema);
     return remember(Object.fromEntries(read), unread);
   });

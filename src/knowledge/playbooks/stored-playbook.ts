@@ -47,5 +47,6 @@ function isReadableStep(step: unknown): boolean {
 
 /** Whether nothing has to be put right. */
 export function isWholePlaybook(entry: ReadablePlaybook): entry is SitePlaybook {
-  return wholeSchema.safeParse(entry).success;
+  // A step looks up a few. For these, it would take longest to write a program first.
+  return wholeSchema.safeParse(entry, { jitless: true }).success;
 }
