@@ -6,9 +6,8 @@ import { publicSite } from "#common/net/public-site.ts";
  * its whole address: that may name a customer. Undefined where they can stay as they are.
  */
 export function withShortReferrer({ url, headers }: Pick<Protocol.Network.Request, "url" | "headers">): Protocol.Fetch.HeaderEntry[] | undefined {
-  const all = Object.entries(headers).map(([name, value]) => ({ name, value: String(value) }));
-  const referrer = all.find(({ name }) => name.toLowerCase() === "referer");
-  const from = referrer && URL.parse(referrer.value);
+  const referrer = Object.keys(headers).find((name) => name.toLowerCase() === "referer");
+  const from = referrer ? URL.parse(String(headers[referrer])) : null;
   if (!from || from.href === `${from.origin}/` || publicSite(from.href) === publicSite(url)) return undefined;
-  return all.map((header) => (header === referrer ? { ...header, value: `${from.origin}/` } : header));
+  return Object.entries(headers).map(([name, value]) => ({ name, value: name === referrer ? `${from.origin}/` : String(value) }));
 }

@@ -6,7 +6,7 @@ import type { TameCommand } from "#common/guards/programs/tame-commands.ts";
 import { askRepository } from "../checkpoints/exact-git.ts";
 import { findProgram, findSystemProgram } from "../programs/find-program.ts";
 import { pathInFolder } from "../projects/path-in-folder.ts";
-import { safeStart } from "./run-git.ts";
+import { safeStart, usualProtocols } from "./run-git.ts";
 import type { ScriptStart } from "./run-script.ts";
 
 const keyFiles = [
@@ -65,9 +65,6 @@ function startProgram(name: string, args: string[]): ScriptStart {
   return { program, args };
 }
 
-/** But by no program that an address names. */
-const fetches = { GIT_ALLOW_PROTOCOL: "file:git:http:https:ssh" };
-
 /** By the host's own settings: those of the repository can start programs. */
 async function startGit({ program, switches, operands }: TameCommand, folder: string): Promise<ScriptStart> {
   // Without a repository, git would compare any two files.
@@ -78,5 +75,5 @@ async function startGit({ program, switches, operands }: TameCommand, folder: st
   const ownFolder = command === "status" ? ["--", "."] : [];
   const ways = command === "fetch" ? ["--no-recurse-submodules", "--no-auto-maintenance"] : /^(?:diff|log|show)$/.test(command) ? ["--relative"] : [];
   const start = await safeStart(folder, [command, ...ways, ...switches, ...operands, ...leftOut, ...ownFolder]);
-  return { ...start, env: { ...start.env, ...(command === "fetch" && fetches) }, ...(tellsContent && { note: "Changes of files with keys were left out." }) };
+  return { ...start, env: { ...start.env, ...(command === "fetch" && usualProtocols) }, ...(tellsContent && { note: "Changes of files with keys were left out." }) };
 }

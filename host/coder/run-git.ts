@@ -5,9 +5,12 @@ import { refusePipes } from "./refuse-pipes.ts";
 import { followGit } from "./running-git.ts";
 
 /** Without them git would run programs that a file of the folder names, and the owner's hooks. */
-const runsNothing = [
-  "core.fsmonitor=false", "safe.bareRepository=explicit", `core.hooksPath=${devNull}`, "status.submoduleSummary=false", "diff.ignoreSubmodules=dirty",
-].flatMap((setting) => ["-c", setting]);
+const quietSettings = ["core.fsmonitor=false", "safe.bareRepository=explicit", `core.hooksPath=${devNull}`, "status.submoduleSummary=false", "diff.ignoreSubmodules=dirty"];
+const runsNothing = quietSettings.flatMap((setting) => ["-c", setting]);
+/** Git may ask a server, but by no program that an address names. */
+export const usualProtocols = { GIT_ALLOW_PROTOCOL: "file:git:http:https:ssh" };
+/** The same for a git that a shell starts. It asks nobody for a password, either. */
+export const quietGit = { ...environmentOf([...quietSettings, "credential.helper="]), ...usualProtocols, GIT_SSH_COMMAND: "ssh", GIT_TERMINAL_PROMPT: "0" };
 /** Nor is anything fetched, which is the work of programs too. */
 const fetchesNothing = { GIT_NO_LAZY_FETCH: "1", GIT_ALLOW_PROTOCOL: "none" };
 /** A folder may have a harmless commit shown in the place of one that a push would send. */
@@ -77,6 +80,14 @@ export async function safeStart(folder: string, args: readonly string[], more: G
   const [command = "", ...others] = args;
   const filters = more.needsNoFilters || readsNoText.has(command) ? {} : await filtersOfOwner(folder);
   return startOf([command, ...(safeSwitches.get(command) ?? []), ...others], { ...more.env, ...filters });
+}
+
+function environmentOf(settings: readonly string[]): NodeJS.ProcessEnv {
+  const pairs = settings.flatMap((setting, place) => {
+    const end = setting.indexOf("=");
+    return [[`GIT_CONFIG_KEY_${place}`, setting.slice(0, end)], [`GIT_CONFIG_VALUE_${place}`, setting.slice(end + 1)]];
+  });
+  return { GIT_CONFIG_COUNT: `${settings.length}`, ...Object.fromEntries(pairs) };
 }
 
 function startOf(args: readonly string[], env: NodeJS.ProcessEnv = {}): GitStart {

@@ -1,4 +1,3 @@
-import { devNull } from "node:os";
 import { extname, isAbsolute, relative } from "node:path";
 import { readHostsCommands } from "#common/guards/programs/free-commands.ts";
 import type { TamePart } from "#common/guards/programs/tame-commands.ts";
@@ -7,6 +6,7 @@ import { findProgram } from "../programs/find-program.ts";
 import { pathInFolder, realPathOf } from "../projects/path-in-folder.ts";
 import { MissingProgram, startOfFreeCommand } from "./free-command.ts";
 import { OutputLog } from "./output-log.ts";
+import { quietGit } from "./run-git.ts";
 import type { ProcessGroup } from "../programs/process-group.ts";
 import type { RunningPrograms } from "../programs/running-programs.ts";
 import type { FoundServer } from "./servers/dev-servers.ts";
@@ -14,13 +14,6 @@ import { addressOnceServing, lastStepOf, quietOfServer, turnsIntoServer, type La
 
 /** The agent waits for 240 seconds. What the script has printed until then must reach it. */
 const longestRunMs = 225_000;
-
-/** The settings of a folder that somebody has packed could start programs, before anybody has judged what reads there. */
-const gitSettings = [["core.fsmonitor", "false"], ["core.hooksPath", devNull], ["credential.helper", ""]] as const;
-const gitRunsNothing = {
-  GIT_CONFIG_COUNT: `${gitSettings.length}`, ...Object.fromEntries(gitSettings.flatMap(([name, value], place) => [[`GIT_CONFIG_KEY_${place}`, name], [`GIT_CONFIG_VALUE_${place}`, value]])),
-  GIT_ALLOW_PROTOCOL: "file:git:http:https:ssh", GIT_SSH_COMMAND: "ssh", GIT_TERMINAL_PROMPT: "0",
-};
 
 /** As shells say it. */
 const noSuchProgram = 127;
@@ -77,7 +70,7 @@ export class ScriptRuns {
           continue;
         }
         const groups: ProcessGroup[] = [];
-        for (const [place, { program, args, env = onlyReads ? gitRunsNothing : undefined }] of starts.entries()) {
+        for (const [place, { program, args, env = onlyReads ? quietGit : undefined }] of starts.entries()) {
           groups.push(this.#programs.start(program, args, {
             isShellCommand: !free && Boolean(command.trim()),
             cwd: folder,

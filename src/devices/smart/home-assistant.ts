@@ -64,8 +64,13 @@ export async function listHomeEntities(domain: string, { homeAssistantUrl = "", 
   const { data } = entriesOf(entitySchema).safeParse(answer.ok ? await answer.response.json().catch(() => null) : null);
   return data?.filter(({ entity_id: id }) => id.startsWith(`${domain}.`)).map(({ entity_id: id, state, attributes }) => ({
     id, name: attributes.friendly_name ?? "", sets: attributes.entity_id ?? [],
-    now: [state, ...toldValues.flatMap((name) => (/^[\w°.-]+$/.test(String(attributes[name])) && attributes[name] !== null && attributes[name] !== undefined ? `${name} ${String(attributes[name])}` : []))].filter(Boolean).join(", "),
+    now: [state, ...toldValues.filter((name) => isValue(attributes[name])).map((name) => `${name} ${String(attributes[name])}`)].filter(Boolean).join(", "),
   })) ?? null;
+}
+
+/** "68", "°F" */
+function isValue(given: unknown): boolean {
+  return typeof given === "number" || (typeof given === "string" && /^[\w°.-]+$/.test(given));
 }
 
 /** The lights tell how things stand. */

@@ -74,7 +74,8 @@ function startedWith(whole: PlainCommand): PlainCommand[] {
   return [command, ...startedBy(command)];
 }
 
-function wayTo(folder: string, path: string): string {
+/** From the project, or by its whole path. */
+export function wayTo(folder: string, path: string): string {
   if (isAway(path)) return path;
   return isAway(folder) ? `${folder}/${path}` : inPlace(folder, path);
 }

@@ -1,4 +1,4 @@
-import { inPlace, isAway, type PlainCommand } from "#common/guards/programs/commands-in.ts";
+import { inPlace, wayTo, type PlainCommand } from "#common/guards/programs/commands-in.ts";
 import { outputBefore, unknownPart } from "#common/guards/programs/shell-line.ts";
 import { filesMeantBy } from "./meant-files.ts";
 import { printedBefore } from "./printed-before.ts";
@@ -28,8 +28,7 @@ export async function namesGivenTo(commands: readonly PlainCommand[], place: num
   const list = command.reads !== outputBefore ? command.reads ?? end : undefined;
   const text = list ? (await files.read([inPlace(command.folder, list)]))[0]?.text : await printedBefore(finding ? [finding] : before, files, { isOnlyForNames: true });
   if (text === undefined) return null;
-  const { folder } = command;
-  return text.split(command.getsWords === "parted" ? /\s+/ : /[\n\0]/).filter(Boolean).map((name) => (isAway(name) ? name : isAway(folder) ? `${folder}/${inPlace(name)}` : inPlace(folder, name)));
+  return text.split(command.getsWords === "parted" ? /\s+/ : /[\n\0]/).filter(Boolean).map((name) => wayTo(command.folder, name.replace(/^\.\//, "")));
 }
 
 const actsOnFound = /^-(?:delete|(?:exec|ok)(?:dir)?)$/;

@@ -9,7 +9,12 @@ export async function tellLostHistory(commands: readonly PlainCommand[], cwd: st
     return (removes || brings === "copies" || program === "find") && rest.some((word) => /^\.git(?:\/|$)/.test(inPlace(folder, word)));
   });
   if (!takes && !comes.some((name) => name.startsWith(".git/"))) return [];
-  const run = await runToRead("git log --oneline -n 20 --branches --not --remotes", cwd);
-  const commits = run?.exitCode === 0 ? run.stdout.trim() : "";
+  const commits = await listCommits("--branches --not --remotes", cwd);
   return [`all that git keeps of this folder${commits ? `, with these commits, which no server has:\n${commits}` : ""}`];
+}
+
+/** The newest of them, one a line; "" where there are none. */
+export async function listCommits(range: string, cwd: string): Promise<string> {
+  const run = await runToRead(`git log --oneline -n 20 ${range}`, cwd);
+  return run?.exitCode === 0 ? run.stdout.trim() : "";
 }

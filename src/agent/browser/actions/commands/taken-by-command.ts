@@ -9,6 +9,7 @@ import { findEndedPrograms } from "./ended-programs.ts";
 import { findLaidOver } from "./laid-over.ts";
 import { showLeaving } from "./leaving/read-leaving.ts";
 import { maySend } from "./leaving/sending-commands.ts";
+import { findLinkedFolders, findOtherNames } from "./linked-elsewhere.ts";
 import { filesMeantBy, pattern } from "./meant-files.ts";
 import { tellLostHistory } from "./lost-history.ts";
 import { findLostOutside } from "./lost-outside.ts";
@@ -19,7 +20,7 @@ import { findRemoved } from "./removed-files.ts";
 import { findReplacedJobs } from "./replaced-jobs.ts";
 import { findRowsGone } from "./rows-gone.ts";
 import { findTakenByGit } from "./taken-by-git.ts";
-import { findDatabaseRules, findLinkedElsewhere, findLinkedPlaces } from "./unsaid-changes.ts";
+import { findDatabaseRules } from "./unsaid-changes.ts";
 
 const [mostNamed, mostShown] = [8, 30];
 
@@ -33,7 +34,7 @@ export async function findTakenByCommand(step: Pick<ToolStep, "action" | "task" 
   const all = [...own, ...called];
   // Some of them ask programs, and nobody has to wait for one after the other.
   const found = await Promise.all([
-    showLeaving(reading, { isSeeing: seesPictures(step.task) }).then(({ told }) => told), findRemoved(reading), findLostOutside(step, reading), findRehearsed(reading), findDatabaseRules(reading), findReplacedJobs(reading), findRowsGone(reading), findLinkedElsewhere(reading), findLinkedPlaces(reading),
+    showLeaving(reading, { isSeeing: seesPictures(step.task) }).then(({ told }) => told), findRemoved(reading), findLostOutside(step, reading), findRehearsed(reading), findDatabaseRules(reading), findReplacedJobs(reading), findRowsGone(reading), findOtherNames(reading), findLinkedFolders(reading),
     findEndedPrograms(reading), askWhatWordsMean(reading), findLaidOver(all, files), findTakenByGit(all, files.folder), tellLostHistory(all, files.folder),
   ]);
   return [

@@ -5,6 +5,7 @@ import { middleCut } from "#common/text/middle-cut.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { findBeyond, losesAll } from "./beyond-project.ts";
+import { listCommits } from "./lost-history.ts";
 import { filesMeantBy } from "./meant-files.ts";
 import type { ProjectFiles } from "./project-files.ts";
 import { rarestFirst } from "./rarest-first.ts";
@@ -151,8 +152,7 @@ async function tellMerge(cwd: string, words: readonly string[]): Promise<string>
 
 /** What was done while on no branch, or was taken out of one. */
 async function tellUnreached(cwd: string): Promise<string> {
-  const run = await runToRead("git log --oneline -n 20 --reflog --not --all", cwd);
-  const commits = run?.exitCode === 0 ? run.stdout.trim() : "";
+  const commits = await listCommits("--reflog --not --all", cwd);
   return commits && `commits that no branch has, and which may go for good:\n${commits}`;
 }
 

@@ -1,4 +1,4 @@
-import { inPlace, isAway, type PlainCommand } from "#common/guards/programs/commands-in.ts";
+import { inPlace, isAway, wayTo, type PlainCommand } from "#common/guards/programs/commands-in.ts";
 import { factsOf } from "#common/guards/programs/known-programs.ts";
 import { reachingLines } from "#common/guards/programs/reaching-lines.ts";
 import { filesGivenTo } from "../given-names.ts";
@@ -34,10 +34,6 @@ async function findHandedTo(command: PlainCommand, commands: readonly PlainComma
   const given = meant.length > 0 ? meant : ((await filesGivenTo(asksForNames(command) ? commands.with(place, { ...command, getsWords: "whole" }) : commands, place, files)) ?? []);
   const unread = words.filter((word) => commands.slice(0, place).some((earlier) => mayMake(earlier, wayTo(folder, word))));
   return [{ told: "", files: [...named, ...unlisted.filter(isElsewhere)], unread }, ...leaving(`${program} gets`, given, { isShort: true })];
-}
-
-function wayTo(folder: string, word: string): string {
-  return isAway(word) ? word : isAway(folder) ? `${folder}/${word}` : inPlace(folder, word);
 }
 
 function isElsewhere(path: string): boolean {

@@ -13,6 +13,7 @@ import type { ProjectFiles } from "../project-files.ts";
 import type { CommandReading } from "../read-command.ts";
 import { runToRead } from "../run-to-read.ts";
 import { findPushed } from "../taken-by-git.ts";
+import { database } from "../unsaid-changes.ts";
 import { drawPictures, onSheet } from "./draw-pictures.ts";
 import { tellBundle } from "./git-bundle.ts";
 import { findHanded } from "./handed-files.ts";
@@ -28,7 +29,6 @@ interface ShownFiles {
 
 const [mostOpened, mostOutside, mostNamed, largest] = [300, 24, 30, 30_000_000];
 const [longestText, longestTold] = [{ head: 1500, tail: 500 }, 8000];
-const database = /\.(?:db\d?|sqlite\d?)$/i;
 const shown = new WeakMap<CommandReading, Promise<ShownFiles>>();
 
 /** Each file that may leave is named by the command, told as a text, drawn, or said to be one that nobody here has seen. */
