@@ -3,7 +3,7 @@ import { publicSite } from "#common/net/public-site.ts";
 
 /**
  * What the headers of a request have to be for another site to hear only from which one somebody comes. Browsers see to that, unless a page wants them to tell
- * its whole address: that may name a customer. Undefined where they can stay as they are.
+ * its whole address: that may name a customer. Undefined where they can stay as they are. What scripts there read of it, `keepAddress` in the page sees to.
  */
 export function withShortReferrer({ url, headers }: Pick<Protocol.Network.Request, "url" | "headers">): Protocol.Fetch.HeaderEntry[] | undefined {
   const referrer = Object.keys(headers).find((name) => name.toLowerCase() === "referer");

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { isRecord } from "../is-record.ts";
 
 interface UnreadEntry {
   place: string | number;
@@ -22,7 +23,7 @@ export function entriesOf<Entry>(schema: z.ZodType<Entry>) {
 /** The same for entries that stand under their names. */
 export function entriesByName<Entry>(schema: z.ZodType<Entry>) {
   const readable = z.array(schema);
-  return z.custom<Record<string, unknown>>(isNamed, "expected entries by their names").transform((stored) => {
+  return z.custom<Record<string, unknown>>(isRecord, "expected entries by their names").transform((stored) => {
     // Mostly, all can be read, and a thousand take longer one by one.
     const entries = Object.values(stored);
     const all = readable.safeParse(entries);
@@ -70,10 +71,6 @@ function remember<Entries extends object>(read: Entries, unread: readonly Unread
     isAnyLeftOut = true;
   }
   return read;
-}
-
-function isNamed(value: unknown): boolean {
-  return isFilled(value) && !Array.isArray(value);
 }
 
 function isFilled(value: unknown): value is Readonly<Record<string, unknown>> {
