@@ -8,12 +8,7 @@ import type { DevToolsSession } from "./page-session.ts";
 import { layOpenGate } from "./request-gate.ts";
 import type { SiteWorkers } from "./site-workers.ts";
 import { takeStill, type PictureLimits } from "./take-still.ts";
-import type { VirtualScreens } from "./virtual-screens.ts";
-
-export interface PageSize {
-  width: number;
-  height: number;
-}
+import type { VirtualScreens, WindowPlace } from "./virtual-screens.ts";
 
 /** What all pages of one browser share. */
 export interface SharedInBrowser {
@@ -98,16 +93,8 @@ export class BrowserPage {
     return this.#clipboard.read();
   }
 
-  /** Afterwards the page's contents have exactly this size, and as many points for each pixel as `density` says. */
-  async resize(size: PageSize, density: number): Promise<void> {
-    const { targetId } = this;
-    // A page opened by another one may share its window, and only the page in front follows the window's size.
-    const [, { windowId }] = await Promise.all([
-      this.#browser.send("Target.activateTarget", { targetId }),
-      this.#browser.send("Browser.getWindowForTarget", { targetId }),
-    ]);
-    await this.#screens.moveWindow(windowId, density);
-    await this.#browser.send("Browser.setContentsSize", { windowId, ...size });
+  place(place: WindowPlace): Promise<void> {
+    return this.#screens.place(this.targetId, place);
   }
 
   /** Opens or closes the window with the page's developer tools; answers whether it is open now. */

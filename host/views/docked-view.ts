@@ -54,7 +54,6 @@ export class DockedView {
   #isVisible = false;
   #shownAt = 0;
   #hasDocument = false;
-  /** The owner has written in the page that is in front. */
   /** When somebody has last written into the page, 0 if nobody has. */
   #writtenAt = 0;
 
@@ -137,15 +136,15 @@ export class DockedView {
   }
 
   async show({ visible, ...page }: Omit<ShowDockedView, "webContentsId">): Promise<Outcome> {
-    const before = this.#shown;
+    const [before, wasVisible] = [this.#shown, this.#isVisible];
     this.#isVisible = visible;
     if (visible) this.#shownAt = performance.now();
     try {
-      if (page.width !== before.width || page.height !== before.height || page.density !== before.density) {
+      if (visible !== wasVisible || page.width !== before.width || page.height !== before.height || page.density !== before.density) {
         this.#shown = page;
         // On its way to another screen, the page is smaller for a moment.
         if (page.density !== before.density) this.pictures.show(null);
-        await this.#page.resize(page, Math.max(1, page.density));
+        await this.#page.place({ ...page, density: Math.max(1, page.density), isWatched: visible });
       }
     } catch (error) {
       return { ok: false, error: reasonOf(error) };
