@@ -26,7 +26,7 @@ const traitsSchema = z.object({
   flirtiness: level, sass: level, energy: level, empathy: level, humor: level,
   // It stands in every later prompt.
   defaultMood: z.string().regex(/^[\p{L}_ -]{2,30}$/u, "a mood is one or two words"),
-  femininity: level, masculinity: level, breathinessLevel: level, accentIntensity: level, impedimentIntensity: level,
+  femininity: level, masculinity: level, speed: level, pitch: level, breathinessLevel: level, accentIntensity: level, impedimentIntensity: level,
   accent: oneOf("accent", accentDialectOptions.map(({ id }) => id)),
   speechImpediments: z.preprocess(entriesIn, z.array(oneOf("speech impediment", speechImpedimentOptions.map(({ id }) => id)))),
 }).partial();

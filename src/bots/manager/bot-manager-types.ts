@@ -199,7 +199,7 @@ export interface AlertOperations {
 
 /** How a bot comes across, and the colour of its voice. */
 type TraitsAndMood = Partial<BotPersonalityTraits> &
-  Pick<BotVoiceProfile, "femininity" | "masculinity" | "breathinessLevel" | "accent" | "accentIntensity" | "speechImpediments" | "impedimentIntensity">;
+  Pick<BotVoiceProfile, "femininity" | "masculinity" | "speed" | "pitch" | "breathinessLevel" | "accent" | "accentIntensity" | "speechImpediments" | "impedimentIntensity">;
 
 interface VoiceClip {
   fileName: string;

@@ -5,10 +5,10 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { resolveVoicePersona } from "#voice/catalogue/voice-personas.ts";
 import { customFaces, loadCustomFaces } from "../database/face-bundles.ts";
 import { castVoices, tellGivenVoices } from "./cast-voices.ts";
-import { isMaleVoice } from "./character-words.ts";
+import { genderOf, isMaleVoice } from "./character-words.ts";
 import { saveVoiceProfileForAvatarFace, computeAvatarFaceVoiceKey, voiceOfFace } from "./face-voices.ts";
-import { isSavedVoice, readSavedVoices, saveVoice } from "./saved-voices.ts";
-import { inferCharacterVoiceDnaFromDescription, wantedNuance } from "./voice-from-description.ts";
+import { readSavedVoices, saveVoice } from "./saved-voices.ts";
+import { inferCharacterVoiceDnaFromDescription } from "./voice-from-description.ts";
 import { getDefaultVoiceProfileForBot, isOfThisMachine, noteChosenEngine, voiceInUse } from "./voice-profile.ts";
 import type { BotManager, BotVoiceOperations } from "../manager/bot-manager-types.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
@@ -73,12 +73,12 @@ export function createBotVoices(core: FacedBots, manager: BotManager): BotVoiceO
       if (!bot) return { ok: false, voiceProfile: {} };
       const character = description.trim();
       const inUse = voiceInUse(bot, loadSettings());
-      const nuance = Object.keys(withoutUndefined(voice)).length === 0 ? wantedNuance(character, inUse) : undefined;
-      // "Calmer and slower" asks for the same man.
       const usualGender = isMaleVoice(inUse.geminiVoiceName, inUse.kokoroVoiceId) ? "Male" : "Female";
-      const { archetypeLabel: _, ...suggested } = character ? inferCharacterVoiceDnaFromDescription(character, usualGender) : { archetypeLabel: "" };
-      changeVoice(bot, nuance ?? {
-        ...suggested,
+      const { archetypeLabel, ...described } = inferCharacterVoiceDnaFromDescription(character, usualGender);
+      // "Calmer, please" asks for no other voice.
+      const isOther = archetypeLabel !== undefined || genderOf(character) !== undefined;
+      changeVoice(bot, {
+        ...(isOther && described),
         ...(voice.geminiVoiceName && leftToPersona),
         ...withoutUndefined(voice),
         engine: voice.engine ?? engineFor(voice, inUse),
@@ -86,7 +86,7 @@ export function createBotVoices(core: FacedBots, manager: BotManager): BotVoiceO
       });
       const voiceProfile = getDefaultVoiceProfileForBot(core.find(botId) ?? bot);
       // Whoever hears of the bot's new voice looks for its name among these.
-      if (!nuance || isSavedVoice(inUse)) saveVoice(nuance?.voicePersonaPrompt ?? character, voiceProfile);
+      saveVoice(character, voiceProfile);
       await core.save();
       return { ok: true, voiceProfile };
     },

@@ -61,10 +61,6 @@ export function saveVoice(text: string, voice: BotVoiceProfile): SavedCustomVoic
   return saved;
 }
 
-export function isSavedVoice({ voicePersonaPrompt = "" }: BotVoiceProfile): boolean {
-  return knownVoices().some((saved) => isOf(saved, voicePersonaPrompt));
-}
-
 function knownVoices(): readonly SavedCustomVoice[] {
   const earlier = browsersVoices.getState();
   if (earlier.length > 0) {

@@ -18,10 +18,10 @@ export const botToolFacts = {
   },
   adjust_bot_traits: {
     effect: "changes", reach: "voices", otherNames: { defaultMood: ["mood"] },
-    needs: [["flirtiness", "sass", "energy", "empathy", "humor", "defaultMood", "femininity", "masculinity", "breathinessLevel", "accent", "accentIntensity", "speechImpediments", "impedimentIntensity"]],
+    needs: [["flirtiness", "sass", "energy", "empathy", "humor", "defaultMood", "femininity", "masculinity", "speed", "pitch", "breathinessLevel", "accent", "accentIntensity", "speechImpediments", "impedimentIntensity"]],
     example: { sass: 30, humor: 80, defaultMood: "calm", accent: "irish_lilt", speechImpediments: ["stutter"] },
     inShort: "changes how a bot comes across and speaks",
-    guide: 'changes how a bot comes across and speaks; also "flirtiness", "energy", "empathy", "femininity", "masculinity", from 0 to 100. Without "botId", the bot of this chat',
+    guide: 'changes how a bot comes across and speaks; also "flirtiness", "energy", "empathy", "femininity", "masculinity", from 0 to 100, and "speed" and "pitch", where 50 is usual. Without "botId", the bot of this chat',
   },
   create_bot_voice: {
     effect: "changes", reach: "voices", needs: [["description", "geminiVoiceName", "kokoroVoiceId", "elevenlabsVoiceId", "engine"]],

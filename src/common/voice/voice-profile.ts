@@ -39,6 +39,9 @@ export const botVoiceProfileSchema = z.looseObject({
   femininity: number,
   masculinity: number,
   breathinessLevel: number,
+  /** Of the voice's own pace and pitch: at 50 they are as they are. */
+  speed: number,
+  pitch: number,
   traits: traitsSchema.optional().catch(undefined),
   /** The owner has chosen the gender: nothing corrects it. */
   userForcedGender: z.boolean().optional().catch(undefined),
@@ -49,3 +52,8 @@ export const botVoiceProfileSchema = z.looseObject({
   updatedAt: number,
 });
 export type BotVoiceProfile = z.infer<typeof botVoiceProfileSchema>;
+
+/** What a level of `speed` or `pitch` multiplies. */
+export function factorOfLevel(level = 50): number {
+  return 1 + (level - 50) / 125;
+}

@@ -5,6 +5,8 @@ interface AccentDialectOption {
   label: string;
   /** For voices that take a prompt. */
   stylePrompt: string;
+  /** Whoever is described with one of these names has it. */
+  speakers?: readonly string[];
   /** The local voice has it only in British. */
   preferredBritishKokoro?: boolean;
 }
@@ -51,52 +53,52 @@ function scottish(text: string): string {
 const accents: readonly Accent[] = [
   { id: "american_standard", label: "American (Standard)", stylePrompt: "a plain General American accent" },
   {
-    id: "southern_drawl", label: "Southern Drawl", stylePrompt: "a slow, warm Southern American drawl",
+    id: "southern_drawl", label: "Southern Drawl", stylePrompt: "a slow, warm Southern American drawl", speakers: ["Texas", "Texan", "cowboy"],
     rewrite(text, level) {
       const spoken = withoutG(exchange(text, { "you all": "y'all" }));
       return level >= 0.6 ? exchange(spoken, { "going to": "fixin to", "about to": "fixin to" }) : spoken;
     },
   },
   {
-    id: "new_york", label: "New York", stylePrompt: "a quick New York City accent",
+    id: "new_york", label: "New York", stylePrompt: "a quick New York City accent", speakers: ["New York"],
     rewrite: (text, level) => (level >= 0.45 ? exchange(text, { coffee: "cawfee", talk: "tawk", walk: "wawk", all: "awl" }) : text),
   },
-  { id: "london_cockney", label: "London Cockney", stylePrompt: "a cheeky East London Cockney accent", preferredBritishKokoro: true, rewrite: cockney },
-  { id: "scottish_highland", label: "Scottish Highland", stylePrompt: "a rolling Scottish Highland accent", preferredBritishKokoro: true, rewrite: scottish },
+  { id: "london_cockney", label: "London Cockney", stylePrompt: "a cheeky East London Cockney accent", speakers: ["Cockney"], preferredBritishKokoro: true, rewrite: cockney },
+  { id: "scottish_highland", label: "Scottish Highland", stylePrompt: "a rolling Scottish Highland accent", speakers: ["Scottish", "Scotland", "Scot"], preferredBritishKokoro: true, rewrite: scottish },
   {
-    id: "irish_lilt", label: "Irish Lilt", stylePrompt: "a melodic Irish lilt", preferredBritishKokoro: true,
+    id: "irish_lilt", label: "Irish Lilt", stylePrompt: "a melodic Irish lilt", speakers: ["Irish", "Ireland"], preferredBritishKokoro: true,
     rewrite: (text, level) => (level >= 0.55 ? exchangeInCase(withoutG(text), { my: "me" }) : withoutG(text)),
   },
   {
-    id: "australian_outback", label: "Australian Outback", stylePrompt: "a relaxed Australian outback accent", preferredBritishKokoro: true,
+    id: "australian_outback", label: "Australian Outback", stylePrompt: "a relaxed Australian outback accent", speakers: ["Australian", "Australia"], preferredBritishKokoro: true,
     rewrite(text, level) {
       const spoken = withoutG(exchange(text, { hello: "G'day" }));
       return level >= 0.6 ? exchange(spoken, { today: "to-die" }) : spoken;
     },
   },
   {
-    id: "french_romantic", label: "French", stylePrompt: "a soft, romantic French accent",
+    id: "french_romantic", label: "French", stylePrompt: "a soft, romantic French accent", speakers: ["French", "France"],
     rewrite: (text) => exchangeInCase(exchange(text, { hello: "'ello", here: "'ere", have: "'ave", happy: "'appy" }), {
       the: "ze", this: "zis", that: "zat", these: "zese", those: "zose",
     }),
   },
   {
-    id: "german_precision", label: "German", stylePrompt: "a crisp, precise German accent",
+    id: "german_precision", label: "German", stylePrompt: "a crisp, precise German accent", speakers: ["German", "Germany"],
     rewrite: (text) => exchangeInCase(text, {
       what: "vat", where: "vere", when: "ven", will: "vill", with: "vith", wonderful: "vonderful", the: "ze", this: "zis",
     }),
   },
   {
-    id: "russian_slavic", label: "Russian", stylePrompt: "a deep, deliberate Russian accent",
+    id: "russian_slavic", label: "Russian", stylePrompt: "a deep, deliberate Russian accent", speakers: ["Russian", "Russia"],
     rewrite(text, level) {
       const spoken = exchangeInCase(text, { the: "ze", this: "zis", that: "zat" });
       return level >= 0.75 ? spoken.replace(/(?<!\w)(is|are) a(?!\w)/gi, "$1") : spoken;
     },
   },
-  { id: "sneaky_goblin", label: "Sneaky Goblin", stylePrompt: "the quick, scratchy chatter of a sneaky goblin", preferredBritishKokoro: true, rewrite: cockney },
-  { id: "mountain_dwarf", label: "Mountain Dwarf", stylePrompt: "the hearty, gruff burr of a mountain dwarf", preferredBritishKokoro: true, rewrite: scottish },
+  { id: "sneaky_goblin", label: "Sneaky Goblin", stylePrompt: "the quick, scratchy chatter of a sneaky goblin", speakers: ["goblin"], preferredBritishKokoro: true, rewrite: cockney },
+  { id: "mountain_dwarf", label: "Mountain Dwarf", stylePrompt: "the hearty, gruff burr of a mountain dwarf", speakers: ["dwarf"], preferredBritishKokoro: true, rewrite: scottish },
   {
-    id: "lizardfolk_reptilian", label: "Lizardfolk", stylePrompt: "the long hisses of a reptile",
+    id: "lizardfolk_reptilian", label: "Lizardfolk", stylePrompt: "the long hisses of a reptile", speakers: ["lizard", "dragon"],
     rewrite(text, level) {
       const [hiss, buzz] = level >= 0.65 ? ["sss", "zzz"] : ["ss", "zz"];
       return text
@@ -107,7 +109,7 @@ const accents: readonly Accent[] = [
     },
   },
   {
-    id: "werewolf_lycan", label: "Werewolf", stylePrompt: "the low growl of a werewolf",
+    id: "werewolf_lycan", label: "Werewolf", stylePrompt: "the low growl of a werewolf", speakers: ["werewolf"],
     rewrite(text, level) {
       const growl = level >= 0.65 ? "rrr" : "rr";
       return text
@@ -116,12 +118,12 @@ const accents: readonly Accent[] = [
     },
   },
   {
-    id: "wisp_spirit", label: "Wisp", stylePrompt: "the airy, fading whisper of a spirit",
+    id: "wisp_spirit", label: "Wisp", stylePrompt: "the airy, fading whisper of a spirit", speakers: ["spirit", "ghost"],
     rewrite: (text) => text.replace(/(?<!\w)sh(?=[aeiouy])/gi, "shhh").replace(/([,;:—])\s+/g, "$1 ... "),
   },
   { id: "ogre_brute", label: "Ogre", stylePrompt: "the slow, heavy rumble of an ogre", rewrite: withoutG },
-  { id: "high_elf", label: "High Elf", stylePrompt: "the noble, clear and flowing speech of a high elf", preferredBritishKokoro: true },
-  { id: "pixie_fairy", label: "Pixie", stylePrompt: "the bright, quick and tiny voice of a pixie", preferredBritishKokoro: true },
+  { id: "high_elf", label: "High Elf", stylePrompt: "the noble, clear and flowing speech of a high elf", speakers: ["elf"], preferredBritishKokoro: true },
+  { id: "pixie_fairy", label: "Pixie", stylePrompt: "the bright, quick and tiny voice of a pixie", speakers: ["pixie", "fairy"], preferredBritishKokoro: true },
 ];
 
 export const accentDialectOptions: readonly Readonly<AccentDialectOption>[] = accents;

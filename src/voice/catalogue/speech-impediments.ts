@@ -5,6 +5,8 @@ interface SpeechImpedimentOption {
   label: string;
   shortLabel: string;
   description: string;
+  /** Whoever is described with one of these names has it. */
+  speakers?: readonly string[];
   /** For voices that take a prompt. */
   stylePrompt: string;
   /** Shows it off when the owner tests the voice. */
@@ -81,7 +83,7 @@ const impediments: readonly Impediment[] = [
   },
   {
     id: "vampire_fangs", label: "Vampire Fangs", shortLabel: "Fangs", description: "Each s hisses past long fangs.",
-    stylePrompt: "hisses softly past long vampire fangs", sampleSentence: "Such a silent night, and yes, it is so sweet.",
+    stylePrompt: "hisses softly past long vampire fangs", sampleSentence: "Such a silent night, and yes, it is so sweet.", speakers: ["vampire"],
     rewrite: (text) => hissedS(text).replace(/(?<=[aeiouy])s(?!\w)/g, "ss"),
   },
   {
@@ -108,7 +110,7 @@ const impediments: readonly Impediment[] = [
   },
   {
     id: "glitchy_android", label: "Glitchy Android", shortLabel: "Glitch", description: "A machine that gets stuck on a syllable.",
-    stylePrompt: "speaks like a damaged android that gets stuck on a syllable", sampleSentence: "System check finished. Everything works perfectly.",
+    stylePrompt: "speaks like a damaged android that gets stuck on a syllable", sampleSentence: "System check finished. Everything works perfectly.", speakers: ["android"],
     rewrite: (text) => text.replace(/(?<!\w)([A-Za-z]{2})([a-z]{4,})(?!\w)/, "$1-$1-$2"),
   },
   {

@@ -1,3 +1,4 @@
+import { factorOfLevel } from "#common/voice/voice-profile.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { voiceDeliveryModes } from "../catalogue/delivery-modes.ts";
 import { speakingVoiceOf } from "../catalogue/kokoro-voices.ts";
@@ -62,8 +63,8 @@ export function createTurnVoice(engine: VoiceEngine): TurnVoiceMethods {
     const pace = paces.find(({ emotions }) => emotions.some((name) => emotion.includes(name)));
     const scaled = (base: number, [factor, least, most] = [1, 0.5, 2] as Pace["rate"]) => clamp(base * factor, least, most);
     return {
-      rate: scaled((profile?.baseRate || 1) * mode.rateMultiplier, pace?.rate),
-      pitch: scaled((profile?.basePitch || settings.voicePitch || 1) * mode.pitchMultiplier, pace?.pitch),
+      rate: scaled((profile?.baseRate || 1) * factorOfLevel(profile?.speed) * mode.rateMultiplier, pace?.rate),
+      pitch: scaled((profile?.basePitch || settings.voicePitch || 1) * factorOfLevel(profile?.pitch) * mode.pitchMultiplier, pace?.pitch),
     };
   }
 
