@@ -123,18 +123,13 @@ export class BrowserPage {
     // One after the other, or the first would uncover what the second still hides.
     const picture = this.#lastPicture.then(async () => {
       const covering = Promise.all([...this.#frames.values()].map((frame) => coverSecrets(frame, this.#hideSecrets).catch(() => [])));
-      const covered = await Promise.race([covering, sleep(longestCoverMs, null, { ref: false })]);
-      const uncover = (all: Awaited<typeof covering>) => all.flat().forEach((show) => void show().catch(() => {}));
-      if (!covered) {
-        void covering.then(uncover);
-        throw new Error("The page gave no picture in time.");
-      }
       try {
+        const covered = await inTime(covering);
         // It answers when the dots are drawn.
-        if (covered.flat().length > 0) await this.session.send("Page.captureScreenshot", { format: "jpeg", quality: 1 });
+        if (covered.flat().length > 0) await inTime(this.session.send("Page.captureScreenshot", { format: "jpeg", quality: 1 }));
         return await take();
       } finally {
-        uncover(covered);
+        void covering.then((covered) => covered.flat().forEach((show) => void show().catch(() => {})));
       }
     });
     this.#lastPicture = picture.catch(() => {});
@@ -180,4 +175,11 @@ export class BrowserPage {
     this.#workers.delete(sessionId);
     this.#pipe.endSession(sessionId);
   }
+}
+
+function inTime<Answer>(answer: Promise<Answer>): Promise<Answer> {
+  const limit = sleep(longestCoverMs, undefined, { ref: false }).then(() => {
+    throw new Error("The page gave no picture in time.");
+  });
+  return Promise.race([answer, limit]);
 }

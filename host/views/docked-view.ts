@@ -144,7 +144,7 @@ export class DockedView {
         this.#shown = page;
         // On its way to another screen, the page is smaller for a moment.
         if (page.density !== before.density) this.pictures.show(null);
-        await this.#page.place({ ...page, density: Math.max(1, page.density), isWatched: visible });
+        await this.#place();
       }
     } catch (error) {
       return { ok: false, error: reasonOf(error) };
@@ -155,7 +155,8 @@ export class DockedView {
   }
 
   /** As large as the page, and without the secrets that it shows. */
-  capture(format: PictureFormat = "png"): ReturnType<PageHands["capture"]> {
+  async capture(format: PictureFormat = "png"): ReturnType<PageHands["capture"]> {
+    await this.#beDrawn();
     const { width: maxWidth, density } = this.#shown;
     const capture = async () => {
       // The browser's screenshots have all points of a dense screen.
@@ -165,7 +166,8 @@ export class DockedView {
     return this.#page.withoutSecrets(capture).catch((error: unknown) => ({ ok: false, error: reasonOf(error) }));
   }
 
-  takeSmallPicture(maxWidth: number): Promise<Buffer | null> {
+  async takeSmallPicture(maxWidth: number): Promise<Buffer | null> {
+    await this.#beDrawn();
     return this.#page.takeSmallPicture(maxWidth);
   }
 
@@ -199,6 +201,16 @@ export class DockedView {
   close(): void {
     this.dialogs.expectLeaving();
     this.#page.close();
+  }
+
+  /** While nobody watches it, the browser doesn't draw a page that lies behind another one of its window. */
+  async #beDrawn(): Promise<void> {
+    if (!this.#isVisible && this.#shown.width > 0) await this.#place().catch(() => {});
+  }
+
+  #place(): Promise<void> {
+    const { density, ...size } = this.#shown;
+    return this.#page.place({ ...size, density: Math.max(1, density), isWatched: this.#isVisible });
   }
 
   #end(): void {

@@ -164,6 +164,21 @@ test("a pop-up talks to its opener and outlives it in another window", async () 
   await other.window.event("destroyed");
 });
 
+test("of two pages in one window, both give pictures, whichever the owner watches", async () => {
+  const { window, operations, webContentsId } = await open("/opener");
+  await window.event("did-stop-loading");
+  click(operations, webContentsId);
+  const { popupId } = await window.event("popup");
+  await operations.dockedViewAdopt({ webContentsId: popupId });
+  const show = (id: number, visible: boolean) => operations.dockedViewShow({ webContentsId: id, visible, width: 600, height: 400, density: 1 });
+  for (const [watched, hidden] of [[popupId, webContentsId], [webContentsId, popupId]] as const) {
+    await show(hidden, false);
+    await show(watched, true);
+    await operations.dockedViewRunScript({ webContentsId: hidden, script: "document.body.append('hush-1234')", world: "page" });
+    for (const id of [hidden, watched]) expect(await operations.dockedViewCapture({ webContentsId: id })).toMatchObject({ ok: true });
+  }
+});
+
 test("dialogs wait for an answer", async () => {
   const { window, operations, webContentsId } = await open("/dialogs");
   expect(await window.event("dialog")).toMatchObject({ kind: "prompt", message: "Name?", defaultText: "Ada" });

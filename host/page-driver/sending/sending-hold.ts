@@ -339,13 +339,14 @@ export class SendingHold {
 
   /** Without a press, a page is held only as long as it could send something that was refused, or that the vault has given it. */
   #rest(): void {
-    if (this.#press.state !== "off") return;
+    if (this.#press.state !== "off" || this.#leader) return;
     if (this.#mustStayClosed) return void this.#exits.close();
     this.#exits.open();
     if (this.#isGone) this.#unfollow();
   }
 
   get #mustStayClosed(): boolean {
-    return this.#requests.secrets.areThere || refusedDeeds.areOf((site) => this.#requests.origins.areOfSite(site));
+    // With a leader, its judge keeps the gates: the one here knows of no press, and would let all go that nobody has refused yet.
+    return !this.#leader && (this.#requests.secrets.areThere || refusedDeeds.areOf((site) => this.#requests.origins.areOfSite(site)));
   }
 }
