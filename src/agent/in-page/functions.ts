@@ -41,5 +41,5 @@ export { makeRoom } from "./writing/make-room.ts";
 export { reachOpenField } from "./writing/reach-open-field.ts";
 export { readHindrance } from "./writing/read-hindrance.ts";
 export { selectWords } from "./writing/select-words.ts";
-export { readAccountSignals, readSignedIn } from "./signed-in/read-account-signals.ts";
+export { readAccountOnArrival, readSignedIn } from "./signed-in/read-account-signals.ts";
 export { readTroubles } from "./troubles/read-troubles.ts";

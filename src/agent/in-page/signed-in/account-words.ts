@@ -2,8 +2,9 @@ import { accountFamilyOf } from "#common/net/account-family.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 
 // In English, German, French, Spanish, Italian, Portuguese and Dutch.
-const signedInAs =
-  /(?:(?:signed|logged)[ -]?in (?:as|with|using)|angemeldet als|connectée? en tant que|(?:sesión iniciada|conectad[oa]) como|accesso effettuato come|ingelogd als)[^@]{0,40}$/i;
+const signedInAs = "(?:(?:signed|logged)[ -]?in (?:as|with|using)|angemeldet als|connectée? en tant que|(?:sesión iniciada|conectad[oa]) como|accesso effettuato come|ingelogd als)";
+const signedInBefore = new RegExp(`${signedInAs}[^@]{0,40}$`, "i");
+const anySignedIn = new RegExp(signedInAs, "i");
 const greeting = new RegExp(
   "(?<!\\w)(?:hello|hi|welcome(?: back)?|hallo|willkommen(?: zurück)?|bonjour|bienvenue|hola|bienvenid[oa]|ciao|benvenut[oa]|olá|bem-vind[oa]|welkom)"
     + "(?! (?:to|in|bei|auf|dans|chez|sur|a|en|su|nel|em|op) )[^@.:;?!]{0,40}\\W{0,3}$",
@@ -15,7 +16,12 @@ const signOut = /(?<!\w)(?:(?:sign|log)[ -]?(?:out|off)|abmelden|ausloggen|se d�
 const signOutAddress = /(?:sign|log)[-_]?(?:out|off)(?![a-z])/i;
 
 export function introducesAccount(before: string): boolean {
-  return signedInAs.test(before) || greeting.test(before) || accountLabel.test(before);
+  return signedInBefore.test(before) || greeting.test(before) || accountLabel.test(before);
+}
+
+/** "Signed in as Oak Ltd", with or without its address. */
+export function namesAccount(text: string): boolean {
+  return anySignedIn.test(text);
 }
 
 /** Whether a link or a button ends the owner's session: only the site's own does. */

@@ -49,7 +49,7 @@ it.each([
   [`<nav><a>Sign out</a></nav><main><p>${"Long text. ".repeat(30)}</p><p>Write to ${ana}</p></main>`, []],
 ])("%s", async (html, signals) => {
   await page.setContent(html);
-  const answer = (await callFunction((script) => page.evaluate(script), "readAccountSignals", [])) as PageScriptAnswer<AccountSignals>;
+  const answer = (await callFunction((script) => page.evaluate(script), "readAccountOnArrival", [])) as PageScriptAnswer<AccountSignals>;
   expect(answer).toMatchObject({ ok: true, value: { signals } });
 });
 
@@ -62,4 +62,14 @@ it.each([
 ])("%s is signed in: %j", async (html, account) => {
   await page.setContent(html);
   expect(await callFunction((script) => page.evaluate(script), "readSignedIn", [])).toEqual({ ok: true, value: account });
+});
+
+it.each([
+  ["<p>Signed in as Oak Ltd</p>", true],
+  ["<header><a href=/logout>出る</a></header>", true],
+  ["<main><p>I am signed in as Oak Ltd</p></main>", false],
+  ["<h1>Our shop</h1><a href=/login>Sign in</a>", false],
+])("%s knows somebody: %s", async (html, isSignedIn) => {
+  await page.setContent(html);
+  expect(await callFunction((script) => page.evaluate(script), "readAccountOnArrival", [])).toMatchObject({ value: { isSignedIn } });
 });

@@ -1,6 +1,6 @@
 import { isInSitesFrame } from "../sites-frame.ts";
 import { findAll, isShown } from "../tree.ts";
-import { introducesAccount, isSitesOwn, signsOut } from "./account-words.ts";
+import { introducesAccount, isSitesOwn, namesAccount, signsOut } from "./account-words.ts";
 
 export interface AccountSignals {
   title: string;
@@ -37,12 +37,32 @@ export function readAccountSignals(): AccountSignals {
   return { title: document.title, signals: [...signals] };
 }
 
+/** Whether a page that has come shows that its site knows somebody, whoever that may be. */
+export function readAccountOnArrival(): AccountSignals & { isSignedIn: boolean } {
+  const account = readAccountSignals();
+  return { ...account, isSignedIn: account.signals.length > 0 || canSignOut() || saysSo() };
+}
+
 /** Who is signed in here, as far as the site says so: "" where there is only a way to sign out. Null for nobody. */
 export function readSignedIn(): string | null {
   if (findAll("input[type=password]").some(isShown)) return null;
   const [account] = readAccountSignals().signals;
-  const canSignOut = () => findAll(controls).some((control) => signsOut(control) && !control.closest(`${content}, ${others}`));
   return account ?? (canSignOut() ? "" : null);
+}
+
+function canSignOut(): boolean {
+  return findAll(controls).some((control) => signsOut(control) && !control.closest(`${content}, ${others}`));
+}
+
+/** "Signed in as Oak Ltd" */
+function saysSo(): boolean {
+  const words = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+  while (words.nextNode()) {
+    const { nodeValue, parentElement } = words.currentNode;
+    const text = nodeValue?.trim() ?? "";
+    if (text.length <= longestBlock && namesAccount(text) && !parentElement?.closest(`${content}, ${others}`)) return true;
+  }
+  return false;
 }
 
 function look(root: Document | ShadowRoot, signals: Set<string>): void {

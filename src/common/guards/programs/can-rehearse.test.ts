@@ -12,7 +12,7 @@ it.each([
   // What a file or another program says may be any path.
   "cat list | xargs rm", "rm $(cat list)", "while read f; do rm $f; done < list", "for f in $(cat x); do rm $f; done", "ls img/* | cut -d/ -f2 | xargs rm", "for f in img/*; do mv $f ${f#img}; done",
   // Programs that write anywhere, or start others.
-  "sed -i 's/a/b/w /etc/x' y", "sed 's/a/id/e' y", "sed -i '1e rm x' y", "sed -e p -fx a", "awk '{print > $1}' a", "awk -f x a", "sort --compress-program=sh -o a a", "cp a --target-directory=/etc",
+  "sed -i 's/a/b/w /etc/x' y", "sed 's/a/id/e' y", "sed -i '1e rm x' y", "sed -e p -fx a", "awk '{print > $1}' a", "awk -f x a", "sort --compress-program=sh -o a a", "sort --comp=sh a", "cp a --target-directory=/etc",
 ])("doesn't try out %j", (line) => expect(canRehearse(line)).toBe(false));
 
 it.each([

@@ -1,3 +1,4 @@
+import { noteSignedIn } from "../../actions/guards/known-accounts.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
 import { callInTab } from "../../page/call-in-tab.ts";
 import { isLocalOrInternalUrl } from "../account-addresses.ts";
@@ -25,9 +26,10 @@ export function makeTabScanMethods(
       if (!page || agent.pageDialogs.has(tabId) || agent.isWebviewChallengeScreen(page)) return;
       if (isLocalOrInternalUrl(url)) return agent.syncPassiveTabAccountSignals(tabId, []);
       const limitMs = Math.min(Math.max(Math.round(timeoutMs || usualLimitMs), shortestLimitMs), longestLimitMs);
-      const answer = await callInTab(page, "readAccountSignals", [], limitMs);
+      const answer = await callInTab(page, "readAccountOnArrival", [], limitMs);
       // What another page said of itself is no news of this one.
       if (!answer.ok || !answer.value || page.getURL() !== liveUrl) return;
+      if (answer.value.isSignedIn) noteSignedIn(url);
       const shownTitle = answer.value.title.trim() || title;
       agent.updateTabUrlAndTitle(tabId, url, shownTitle);
       agent.syncPassiveTabAccountSignals(tabId, answer.value.signals, shownTitle);

@@ -1,6 +1,7 @@
 import { inPlace, projectRoot } from "#common/guards/programs/commands-in.ts";
 import type { FileNames } from "#common/guards/programs/files-run.ts";
 import { NamedFiles, withoutEnding } from "#common/guards/programs/named-files.ts";
+import { isEnvFile } from "#common/projects/env-files.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 
@@ -61,6 +62,12 @@ export class ProjectFiles implements FileNames {
 
   has(path: string): boolean {
     return this.#listed.has(path);
+  }
+
+  /** Whether passwords and keys stand there, if only by way of a link. */
+  keepsSecrets(path: string): boolean {
+    const link = [...this.links].find(([name]) => path === name || path.startsWith(`${name}/`));
+    return isEnvFile(path) || (link !== undefined && isEnvFile(link[1] + path.slice(link[0].length)));
   }
 
   /** Of all names that a loaded file may have, one is right. Some stand in no list, such as links and what tools have made. */

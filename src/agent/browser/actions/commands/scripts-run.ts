@@ -14,7 +14,7 @@ import { findForeignPackages, findStartLines } from "./foreign-packages.ts";
 import { findLoaded, onlyHandlesFiles } from "./loaded-files.ts";
 import { findPipedTexts } from "./piped-texts.ts";
 import { archive, tellPacked } from "./packed-files.ts";
-import type { Found } from "./project-files.ts";
+import type { Found, ProjectFiles } from "./project-files.ts";
 import { readingOf, type CommandReading } from "./read-command.ts";
 
 const settings = /(?:^|\/)\.(?:npmrc|yarnrc)/;
@@ -44,12 +44,12 @@ export async function scriptsRunBy(step: Pick<ToolStep, "action" | "task" | "rea
     ...reading.scripts.map(({ folder, name, command }) => `${name}${folder.startsWith("..") ? `, in ${folder}` : ""}: ${command}`),
     ...(await findBroughtByGit(reading)), ...(await findForeignPackages(reading)), ...(await findStartLines(reading)), ...(await findPipedTexts(reading)), ...tellMadeUp(reading), ...(await tellNamedBySettings(reading)),
   ];
-  const named = reading.run.map((file) => ({ path: file.path, text: textShown(file) })).filter(({ text }) => text !== "");
+  const named = reading.run.map((file) => ({ path: file.path, text: textShown(file, reading.files) })).filter(({ text }) => text !== "");
   if (!withLoaded) return [...scripts, ...named.map(({ path, text }) => `${path}: ${text}`)];
   let length = 0;
   const first = named.filter(({ text }, place) => (length += text.length) <= longestNamed || place === 0);
   const { loaded, found, unread: tooMany } = await findLoaded(reading);
-  const asShown = (files: readonly Found[]) => files.map((file) => ({ path: file.path, text: textShown(file) })).filter(({ text }) => text !== "");
+  const asShown = (files: readonly Found[]) => files.map((file) => ({ path: file.path, text: textShown(file, reading.files) })).filter(({ text }) => text !== "");
   const unread = [...reading.outside, ...[...reading.files.unread].filter((path) => isProgram(path) || builtProgram.test(path) || (packed.test(path) && !onlyHandlesFiles(reading))), ...tooMany];
   const unpacked = await tellPacked(unread.filter((path) => packed.test(path)), reading.files.folder);
   const mayRunPacked = [...reading.own, ...reading.called].some(({ words: [program = ""] }) => mayRunCode(factsOf(program)));
@@ -70,9 +70,9 @@ export function startsProgram(action: AgentAction): boolean {
   return commands.some(({ words: [program = ""] }) => program !== "git" && !factsOf(program).handlesFiles);
 }
 
-function textShown({ path, text }: Found): string {
+function textShown({ path, text }: Found, files: ProjectFiles): string {
   if (settings.test(path)) return hideEnvSecrets(text);
-  if (!isEnvFile(path) && !holdsOnlySecrets(path, text)) return programsIn(path, text);
+  if (!files.keepsSecrets(path) && !holdsOnlySecrets(path, text)) return programsIn(path, text);
   return text.split("\n").filter((line) => !plainSetting.test(line) || line.includes("$(")).map((line) => line.replace(/=[^$`;&|<>]*/, "=…")).join("\n");
 }
 

@@ -19,13 +19,18 @@ type Agent = Pick<DockedBrowserAgent, "vaultEntries" | "tabs">;
 
 /** Sites at which a password was typed in any chat: most owners sign in only once. */
 const typedAt = storedRecord<string[]>({ key: "daravor_account_sites_v1", schema: entriesOf(z.string()), initial: [] });
-/** Sites that the browser has seen remember somebody who came without one, such as from another site. */
+/** Sites that remember somebody who came without one: the browser has seen that, or their pages say so. */
 const signedInAt = storedRecord<string[]>({ key: "daravor_signed_in_sites_v1", schema: entriesOf(z.string()), initial: [] });
 const mostKept = 500;
 
 /** To be called when a password is typed there. */
 export function noteAccount(address: string): void {
   note(typedAt, address);
+}
+
+/** To be called where a page says that somebody is signed in. He may have come by a link from a mail. */
+export function noteSignedIn(address: string): void {
+  note(signedInAt, address);
 }
 
 /** The owner may sign in himself, in the docked browser. */

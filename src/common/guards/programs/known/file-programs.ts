@@ -36,7 +36,7 @@ export const filePrograms: readonly ProgramRow[] = [
     },
     rehearsed: true,
   }],
-  ["sort", { handlesFiles: true }, { plain: { letters: "bcdfghimnrRsuV", texts: "kt", areJoined: true }, rehearsed: /^--(?:compress-program|files0-from)/ }],
+  ["sort", { handlesFiles: true }, { plain: { letters: "bcdfghimnrRsuV", texts: "kt", areJoined: true }, rehearsed: /^--(?:co|fil)/ }],
   ["uniq", onlyFiles, { plain: { letters: "cdiu", numbers: "fsw", mostOperands: 1 }, rehearsed: true }],
   ["cut", onlyFiles, { plain: { letters: "s", texts: "bcdf", areJoined: true, names: "complement", values: "output-delimiter" }, rehearsed: true }],
   ["tr", onlyFiles, { plain: { letters: "cds", readsNoFiles: true }, rehearsed: true }],
@@ -47,7 +47,7 @@ export const filePrograms: readonly ProgramRow[] = [
   }],
   ["gawk mawk", { handlesFiles: true, startsBehind: /^(?:-f|--file)$/ }],
   ["sed", { handlesFiles: true, startsBehind: /^(?:-f|--file)$/ }, {
-    plain: { letters: "nE", firstIsPattern: true, allows: (text) => /^(?:\d+|\$)(?:,(?:\d+|\$))?p$/.test(text) }, rehearsed: /^-(?:-file|[a-zA-Z]*f)/,
+    plain: { letters: "nE", firstIsPattern: true, allows: (text) => /^(?:\d+|\$)(?:,(?:\d+|\$))?p$/.test(text) }, rehearsed: /^-(?:-fi|[a-zA-Z]*f)/,
   }],
   ["jq", onlyFiles, { plain: { letters: "cCeMrsS", firstIsPattern: true, allows: (text) => !reachingInJq.test(text) }, rehearsed: /^(?:-[a-zA-Z]*[fL]|--from-file)/ }],
   ["basename dirname", onlyFiles, { plain: { readsNoFiles: true }, rehearsed: true }],

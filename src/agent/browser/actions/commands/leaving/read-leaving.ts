@@ -1,6 +1,6 @@
 import { isAway, type PlainCommand } from "#common/guards/programs/commands-in.ts";
 import { programName } from "#common/guards/programs/files-run.ts";
-import { holdsOnlySecrets, isEnvFile } from "#common/projects/env-files.ts";
+import { holdsOnlySecrets } from "#common/projects/env-files.ts";
 import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
 import { counted } from "#common/text/counted.ts";
 import { someNames } from "#common/text/some-names.ts";
@@ -46,7 +46,7 @@ async function readLeaving(reading: CommandReading, isSeeing: boolean): Promise<
   const tooMany = new Set(paths.filter((path) => isOutside(path, files)).slice(mostOutside));
   const parts = (await Promise.all(paths.slice(0, mostOpened).map(async (path): Promise<FilePart[]> => (tooMany.has(path) ? [{ name: path }] : open(path, files))))).flat();
   const { images, drawn, undrawn } = await drawPictures(isSeeing ? parts : []);
-  const { told, untold } = tellTexts(parts.filter(({ name, isPlain }) => !(isPlain && files.has(name))));
+  const { told, untold } = tellTexts(parts.filter(({ name, isPlain }) => !(isPlain && files.has(name))), files);
   // A text that lies open in the project is told elsewhere, or can be asked for.
   const isOpen = ({ name, isPlain }: FilePart) => isPlain && !isOutside(name, files) && paths.includes(name);
   const unread = [
@@ -63,9 +63,9 @@ async function readLeaving(reading: CommandReading, isSeeing: boolean): Promise<
   };
 }
 
-function tellTexts(parts: readonly FilePart[]): { told: string[]; untold: FilePart[] } {
+function tellTexts(parts: readonly FilePart[], files: ProjectFiles): { told: string[]; untold: FilePart[] } {
   let room = longestTold;
-  const texts = parts.filter(({ text }) => text?.trim()).map((part) => ({ part, line: tellText(part) }));
+  const texts = parts.filter(({ text }) => text?.trim()).map((part) => ({ part, line: tellText(part, files) }));
   const told = texts.filter(({ line }) => (room -= line.length) >= 0);
   return { told: told.map(({ line }) => line), untold: texts.slice(told.length).map(({ part }) => part) };
 }
@@ -96,6 +96,6 @@ async function readTables(path: string, cwd: string): Promise<FilePart> {
   return { name: path, ...(tables.length > 0 && { text: `${counted(tables.length, "table")}: ${tables.join(", ")}${deleted}` }) };
 }
 
-function tellText({ name, text = "" }: FilePart): string {
-  return `${name} holds: ${isEnvFile(name) || holdsOnlySecrets(name, text) ? hideEnvSecrets(text) : inShort(text.trim(), longestText)}`;
+function tellText({ name, text = "" }: FilePart, files: ProjectFiles): string {
+  return `${name} holds: ${files.keepsSecrets(name) || holdsOnlySecrets(name, text) ? hideEnvSecrets(text) : inShort(text.trim(), longestText)}`;
 }
