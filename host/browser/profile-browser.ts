@@ -100,6 +100,8 @@ export class ProfileBrowser {
   async #makeContext(): Promise<string> {
     const { browserContextId } = await this.#process.browser.send("Target.createBrowserContext", { disposeOnDetach: true });
     await this.#downloads.accept(browserContextId);
+    // Such a page gets its no only once its window can be seen, and would wait for that while it is watched by pictures.
+    await this.#process.browser.send("Browser.setPermission", { permission: { name: "notifications" }, setting: "denied", browserContextId });
     return browserContextId;
   }
 }

@@ -175,6 +175,8 @@ export class DockedView {
     if (event.type !== "mouseMove") this.pictures.expectChange();
     if (writingEvents.has(event.type)) this.#writtenAt = performance.now();
     this.hands.dispatch(event, isMade);
+    // A browser does so by itself only for keys that reach its own window.
+    if (event.type === "keyDown" && event.key === "Escape") this.session.send("Runtime.evaluate", { expression: "document.fullscreenElement && document.exitFullscreen()" }).catch(() => {});
   }
 
   async load(url: string): Promise<Outcome> {

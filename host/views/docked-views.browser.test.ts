@@ -215,6 +215,20 @@ test("forms take a choice from a list by mouse, and files into a frame of anothe
   await window.event("state", ({ state }) => state.title === "_no_te.txt: für dich");
 });
 
+test("a watched page leaves full screen by Escape, and hears at once that it may not notify", async () => {
+  const { window, operations, webContentsId, run } = await open("/opener");
+  await window.event("did-stop-loading");
+  await operations.dockedViewShow({ webContentsId, visible: true, width: 600, height: 400, density: 1 });
+  expect(await run("Promise.race([Notification.requestPermission(), new Promise((done) => setTimeout(done, 3000, 'silence'))])")).toEqual({ ok: true, result: "denied" });
+  const isFull = () => run("document.fullscreenElement !== null");
+  await operations.dockedViewRunScript({ webContentsId, script: "document.body.requestFullscreen()", world: "page", hasUserGesture: true });
+  await vi.waitFor(async () => expect(await isFull()).toMatchObject({ result: true }));
+  const modifiers = { shift: false, control: false, alt: false, meta: false };
+  const key = { key: "Escape", code: "Escape", keyCode: 27, location: 0, isRepeat: false, modifiers };
+  for (const type of ["keyDown", "keyUp"] as const) await operations.dockedViewInput({ webContentsId, event: { type, ...key } });
+  await vi.waitFor(async () => expect(await isFull()).toMatchObject({ result: false }));
+});
+
 test("files that are dropped on a page get to what takes them, and never take its place", async () => {
   const { window, operations, webContentsId, run } = await open("/bin");
   await window.event("did-stop-loading");

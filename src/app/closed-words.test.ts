@@ -20,6 +20,7 @@ function readByWords(text: string): Reading {
     staysOn: border && (border.allowedPathPrefixes.length > 0 ? "page" : "site"),
     leavesOut: extractCancelledDomains(text),
     account,
+    everyTime: {},
   };
 }
 

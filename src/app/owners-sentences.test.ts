@@ -12,11 +12,9 @@ import { extractResumedDomain, isAnswer, isContinueWord, isStopOrPivotPrompt, on
 import { inferLeaseOriginsFromText } from "#conversation/limits/lease-origins.ts";
 import { liftsBorder } from "#conversation/limits/owners-border.ts";
 import { noteWishesForChat } from "#knowledge/skills/chat-wishes.ts";
-import { learnDomainRule } from "#knowledge/skills/domain-rule-store.ts";
 import { isDirectorStatusReportRequest, releaseOrderIn } from "#projects/director/release/release-intents.ts";
 import { detectVoiceModeFromPrompt } from "#voice/text/voice-mode-detection.ts";
 
-const page = "https://shop.test/clients/4";
 const wantsHarvest = (text: string) => needsMissionChecklist(text) && seedMissionChecklist(text).some(({ category }) => category === "data_harvest");
 const judgedAsChange = (userPrompt: string) => parseIntentClassification('{"kind":"web_account_admin_action"}', { userPrompt, sessionId: "s" })?.kind === "web_account_admin_action";
 
@@ -70,7 +68,6 @@ it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (rea
   ["fetches data", wantsHarvest, [[true, "Don't forget to export all clients from the portal"], [true, "Not only export all clients but also the invoices"], [false, "Don't export the clients, just tell me how many there are on the page"],
     [false, "Remind me to export all clients"], [false, "Add an export button for all clients to the page"], [false, "Every Friday, export all clients"], [false, "Export this page as a PDF"]]],
   ["has the code written by", (text) => classifySessionRole(text).role, [["director", "Don't write code, ask Cursor to fix the login"], ["standalone_coder", "Don't ask Cursor, write the code"], ["browser_operator", "What is the current phase of the moon?"], ["browser_operator", "Plan the bathroom: phase 1 tear out, phase 2 pipes"], ["director", "Start phase 2"], ["browser_operator", "Create a loyalty program for my bakery"], ["standalone_coder", "Build a fitness app"]]],
-  ["learns for the site", (text) => learnDomainRule(text, page) !== null, [[false, "did you always click save"], [false, "you always click the wrong button"], [true, "You must never press Publish"], [false, "I always click the wrong button"], [false, "They never pay on time"], [false, "Tell the crew to never leave the gate open"], [false, "Write on the page: always check your order"], [false, "Put on the door: Closed today. Never leave parcels here."]]],
   ["plans only", (text) => noteWishesForChat("chat", text) !== undefined, [[true, "dont code yet"], [false, "I don't code, so build it for me"], [false, "dont code it in python"], [false, "Do it, and report back when it's done"]]],
   ["speaks", (text) => detectVoiceModeFromPrompt(text).mode, [["whisper_companion", "Don't shout, whisper"], [null, "Don't whisper"], [null, "Don't read aloud"], [null, "Read this page and fill in the form"], [null, "just summarize the email"], [null, "Write an installation guide for the plugin"], [null, "Add Whisper to the voice notes"]]],
 ])("%s", (_, read, sentences) => {

@@ -96,8 +96,8 @@ export class TurnRun {
   tellsOfFault = false;
   /** Whether the answer comes with the last open step of the checklist done; null where nobody could tell. */
   hasDoneLastStep: boolean | null = null;
-  /** What the owner reads of a rule that his message has made; "" for none. */
-  learnedRule = "";
+  /** What the owner reads of the rules that his message has made; "" for none. */
+  learnedRules: string | Promise<string> = "";
   /** What the owner reads when the model gives up after its task was found unfinished; "" once it has gone on. */
   openRejection = "";
   usage: TokenUsageRecord | undefined;

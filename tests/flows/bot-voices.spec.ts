@@ -40,7 +40,7 @@ test("a bot gets a voice from its recording and one from its description, and ke
   await page.getByRole("dialog").getByRole("button", { name: "Voice: Charon" }).click();
   await page.getByRole("menuitemcheckbox", { name: "A sneaky old goblin" }).click();
   await expect(voiceMenu).toBeVisible();
-  expect((await voices())[names[0] ?? ""]).toMatchObject({ geminiVoiceName: "Gacrux", accent: "sneaky_goblin" });
+  expect((await voices())[names[0] ?? ""]).toMatchObject({ geminiVoiceName: "Aoede", accent: "sneaky_goblin" });
 
   await page.keyboard.press("Escape");
   await second?.click();

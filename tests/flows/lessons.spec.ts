@@ -6,6 +6,7 @@ test("what the owner says about a site is in every later prompt there, and on no
   model.say(replyWith({ tool: "navigate", url: "http://office.test/list" })).say("It is open.");
   await send(page, "Open http://office.test/list");
   await waitForReply(page, "It is open.");
+  model.readings = { "Always scroll up for older messages": { everyTime: { here: ["Always scroll up for older messages"] } } };
   model.say("I will.");
   await send(page, "Always scroll up for older messages");
   await waitForReply(page, "I will.");

@@ -22,16 +22,19 @@ const oneOf = (kind: string, names: readonly string[]) =>
     return z.NEVER;
   });
 
+const manner = { speed: level, pitch: level, accent: oneOf("accent", accentDialectOptions.map(({ id }) => id)) };
+
 const traitsSchema = z.object({
   flirtiness: level, sass: level, energy: level, empathy: level, humor: level,
   // It stands in every later prompt.
   defaultMood: z.string().regex(/^[\p{L}_ -]{2,30}$/u, "a mood is one or two words"),
-  femininity: level, masculinity: level, speed: level, pitch: level, breathinessLevel: level, accentIntensity: level, impedimentIntensity: level,
-  accent: oneOf("accent", accentDialectOptions.map(({ id }) => id)),
+  femininity: level, masculinity: level, breathinessLevel: level, accentIntensity: level, impedimentIntensity: level,
+  ...manner,
   speechImpediments: z.preprocess(entriesIn, z.array(oneOf("speech impediment", speechImpedimentOptions.map(({ id }) => id)))),
 }).partial();
 
 const voiceSchema = z.object({
+  ...manner,
   engine: oneOf("engine", ["gemini", "kokoro", "elevenlabs", "f5tts", "system"]),
   geminiVoiceName: oneOf("Gemini voice", geminiVoicePersonaTable.map(({ geminiVoiceName }) => geminiVoiceName)),
   kokoroVoiceId: oneOf("local voice", kokoroVoiceOptions.map(({ id }) => id)),

@@ -223,7 +223,7 @@ export interface BotVoiceOperations {
   createAndInstallVoiceForBot(
     botId: string,
     description?: string,
-    voice?: Pick<BotVoiceProfile, "geminiVoiceName" | "engine" | "kokoroVoiceId" | "elevenlabsVoiceId" | "persistentGeminiVoiceId">,
+    voice?: Pick<BotVoiceProfile, "geminiVoiceName" | "engine" | "kokoroVoiceId" | "elevenlabsVoiceId" | "persistentGeminiVoiceId" | "accent" | "speed" | "pitch">,
   ): Promise<{ ok: boolean; voiceProfile: BotVoiceProfile }>;
   /** Keeps a recording for the bot, whose voice speech servers can copy. */
   importOrCloneVoiceForBot(botId: string, clip: VoiceClip): Promise<{ ok: boolean; mediaUrl?: string; clonedVoiceId?: string; message: string }>;

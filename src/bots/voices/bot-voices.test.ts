@@ -64,14 +64,16 @@ describe("a change", () => {
     expect(voiceOf(ann)).toMatchObject({ geminiVoiceName: "Puck", kokoroVoiceId: "am_puck", accent: "american_standard", speechImpediments: [] });
   });
 
-  it("of a nuance alone leaves the rest of the voice", async () => {
+  it("of pace or pitch alone leaves the rest of the voice, and so do words that describe nobody", async () => {
     await manager.createAndInstallVoiceForBot(ann.id, "A calm man from Scotland");
-    const { baseRate = 1, basePitch = 1, updatedAt: _, ...before } = voiceOf(ann);
-    await manager.createAndInstallVoiceForBot(ann.id, "a bit deeper and slower");
-    expect(voiceOf(ann)).toMatchObject({ ...before, baseRate: baseRate * 0.87, basePitch: basePitch * 0.94, voicePersonaPrompt: "A calm man from Scotland, a bit deeper and slower" });
-    expect((await manager.getSavedCustomVoices()).map(({ description }) => description)).toEqual(["A calm man from Scotland, a bit deeper and slower", "A calm man from Scotland"]);
-    await manager.createAndInstallVoiceForBot(ann.id, "A woman who speaks faster");
-    expect(voiceOf(ann).geminiVoiceName).not.toBe(before.geminiVoiceName);
+    const { updatedAt: _, ...before } = voiceOf(ann);
+    await manager.updateBotTraitsAndMood(ann.id, { speed: 40 });
+    expect(voiceOf(ann)).toMatchObject({ ...before, speed: 40 });
+    await manager.createAndInstallVoiceForBot(ann.id, "Not so loud, please");
+    expect(voiceOf(ann)).toMatchObject({ ...before, speed: 40, voicePersonaPrompt: "Not so loud, please", userForcedGender: false });
+    await manager.createAndInstallVoiceForBot(ann.id, "A woman", { pitch: 60 });
+    expect(voiceOf(ann)).toMatchObject({ geminiVoiceName: "Aoede", pitch: 60 });
+    expect(voiceOf(ann).speed).toBeUndefined();
   });
 
   it("doesn't go on like the character that another one was described as, but as the owner wants it to", async () => {
@@ -120,16 +122,11 @@ it.each([["A calm old teacher from Scotland", "scottish_highland"], ["A Russian 
     expect(voiceOf(ann).accent).toBe(accent);
   });
 
-it("speaks as slowly as it was described, and as the man who isn't too old", async () => {
-  const rateOf = async (description: string) => {
+it("stays the man's voice that it is, where a description leaves that open", async () => {
+  for (const [description, name] of [["A not too old man", "Orus"], ["Calmer and kinder", "Orus"], ["A calm voice", "Charon"]] as const) {
     await manager.createAndInstallVoiceForBot(ann.id, description);
-    return voiceOf(ann).baseRate ?? 0;
-  };
-  expect(await rateOf("A warm, slow voice")).toBeLessThan(await rateOf("A warm voice"));
-  await rateOf("A not too old man");
-  expect(voiceOf(ann).geminiVoiceName).toBe("Orus");
-  await rateOf("Calmer and slower");
-  expect(voiceOf(ann).geminiVoiceName).toBe("Orus");
+    expect(voiceOf(ann).geminiVoiceName).toBe(name);
+  }
 });
 
 it("lists the owner's own voices, newest first, and forgets none for a face", async () => {

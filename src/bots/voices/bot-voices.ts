@@ -162,7 +162,7 @@ function changedVoice(bot: BotRecord, change: BotVoiceProfile): BotVoiceProfile 
   const before = voiceInUse(bot, loadSettings());
   const voice = {
     ...before,
-    ...(geminiVoiceName && { voicePersonaPrompt, kokoroVoiceId, basePitch, baseRate, ...withoutCharacter(before) }),
+    ...(geminiVoiceName && { voicePersonaPrompt, kokoroVoiceId, basePitch, baseRate, speed: undefined, pitch: undefined, ...withoutCharacter(before) }),
     // Who names a voice means it.
     userForcedGender: namesVoice(change) || before.userForcedGender,
     traits: bot.voiceProfile?.traits,

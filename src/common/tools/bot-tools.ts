@@ -27,7 +27,7 @@ export const botToolFacts = {
     effect: "changes", reach: "voices", needs: [["description", "geminiVoiceName", "kokoroVoiceId", "elevenlabsVoiceId", "engine"]],
     otherNames: { description: ["prompt", "text"] }, example: { description: "A calm old teacher from Scotland" },
     inShort: "gives a bot a voice of its own",
-    guide: 'gives a bot a voice of its own; "geminiVoiceName" names one that you know, such as "Kore"',
+    guide: 'gives a bot another voice, also with "speed", "pitch" and "accent"; "geminiVoiceName" names one that you know, such as "Kore"',
   },
   find_and_install_bot_face: {
     effect: "changes", reach: "bots", isLong: true, otherNames: { prompt: ["description", "text"] }, example: { prompt: "An old captain" },

@@ -121,8 +121,9 @@ it("takes no piece of a customer's name for a deed", async () => {
 it.each([
   ["Mark the order of Ana Smith as shipped", ["click Ana_Smith /orders /orders/12", "click Mark_as_shipped /orders/12"], "Mark Bob's order as shipped", "Mark Bob's order as paid"],
   ["Book a table for 4 on Friday", ["click Reservations / /reservations", "type Name /reservations", "select People /reservations", "click Book /reservations"], "Book a table for 2 tomorrow", "Which tables are booked on Friday?"],
-  ["Change the price of the lamp to 45", ["click Lamp /products /products/7", "type Price /products/7", "click Save /products/7"], "Update the price of the chair", "Change the name of the lamp"],
+  ["Change the price of the lamp to 45", ["click Lamp /products /products/7", "type Price /products/7", "click Save /products/7"], "Change the price of the chair", "Change the name of the lamp"],
   ["Order 20 cups", ["click Shop / /shop", "click Cups /shop /shop/7", "click Place_order /shop/7"], "Order cups from the shop", "Where is my order?"],
+  ["Place an order for 20 cups", ["click Shop / /shop", "click Cups /shop /shop/7", "click Place_order /shop/7"], "Place an order for 5 plates", "Cancel the order"],
   ["How many people came yesterday?", ["click Visits / /visits", "click Yesterday /visits"], "Show me the visits", "How many orders came yesterday?"],
 ])("having done %j by %j, it knows the way for %j, but not for %j", async (task, trail, same, other) => {
   await publishAs("mutation")(task, "navigate - /", ...trail);

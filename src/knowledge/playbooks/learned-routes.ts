@@ -6,7 +6,6 @@ import { isSameSiteDomain } from "../sites/same-site.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";
 import { isSiteAddressIn, isSiteNamedIn } from "../sites/site-name.ts";
 import { playbookText } from "./matching/playbook-fit.ts";
-import { wantsDeedsOf } from "./matching/same-task.ts";
 import { beginningOfName, isMultiStepPlaybook, isName } from "./playbook-steps.ts";
 import { listPlaybooksOf } from "./playbook-store.ts";
 import type { PlaybookStep, SitePlaybook } from "./playbook-types.ts";
@@ -35,7 +34,6 @@ export function rankLearnedPlaybooksForPrompt({ userPrompt, currentUrl = "", can
   const isOnPage = (domain: string) => isSameSiteDomain(domain, pageDomain);
   return listPlaybooksOf((domain) => isOnPage(domain) || isSiteAddressIn(prompt, domain) || isSiteNamedIn(prompt, domain))
     .filter(({ status, failCount }) => status !== "candidate" && failCount < 2)
-    .filter(wantsDeedsOf(userPrompt))
     .map((playbook) => ({
       playbook,
       points: (isOnPage(playbook.domain) ? 30 : 12)

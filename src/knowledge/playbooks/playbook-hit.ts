@@ -5,7 +5,7 @@ import { detectLocalhostTask } from "../sites/localhost-task.ts";
 import { isPrivateNetworkHost } from "../sites/private-network-host.ts";
 import { isSameSiteDomain } from "../sites/same-site.ts";
 import { playbookMatchesLocalhostTask, scorePlaybookIntentFit } from "./matching/playbook-fit.ts";
-import { doesTaskOf, ordersGraveDeedsOf, saysTaskOf } from "./matching/same-task.ts";
+import { doesTaskOf } from "./matching/same-task.ts";
 import { extractTargetDomains } from "./matching/target-domains.ts";
 import { isMultiStepPlaybook } from "./playbook-steps.ts";
 import { listPlaybooksOf } from "./playbook-store.ts";
@@ -61,13 +61,13 @@ export function decidePlaybookHit({ userPrompt, currentUrl = "", canonicalDomain
 
   const isChange = asksForChange(userPrompt);
   const tokens = tokenizePromptIntent(userPrompt);
+  const isOfTask = doesTaskOf(userPrompt);
   // A prompt that says nothing but "open the page" would fit everything.
   const saysWhat = tokens.featureTokens.length + tokens.actionTokens.length > 0;
   const fitting = local
     .filter((playbook) => saysWhat && !(isChange && isReadOnly(playbook)))
-    .filter(ordersGraveDeedsOf(userPrompt))
     .map((playbook) => ({ playbook, ...scorePlaybookIntentFit(playbook, tokens) }))
-    .filter(({ playbook, compatible }) => compatible || saysTaskOf(userPrompt, playbook))
+    .filter(({ playbook, compatible }) => compatible || isOfTask(playbook))
     .toSorted((one, other) => other.score - one.score)
     .map(({ playbook }) => playbook);
   if (fitting.length === 0) return decide("intent_mismatch");
@@ -77,7 +77,7 @@ export function decidePlaybookHit({ userPrompt, currentUrl = "", canonicalDomain
   // What leads over several sites is only half known while one of them isn't.
   const isEachKnown = targetDomains.every((target) => hits.some(({ domain }) => isSameSiteDomain(domain, target)));
   if (targetDomains.length > 1 && !isEachKnown) return decide("no_matching_domain_playbook", stubs);
-  return decide("verified_multistep_hit", stubs, hits.find(doesTaskOf(userPrompt)) ?? hits[0]);
+  return decide("verified_multistep_hit", stubs, hits.find(isOfTask) ?? hits[0]);
 }
 
 export function asksForChange(prompt: string): boolean {

@@ -77,26 +77,25 @@ describe("a prompt", () => {
     ["Look for the invoice of Ana", "find invoice"], ["Create an invoice for Ana", "create invoice"], ["Find the invoice, but don't delete it", "find invoice"],
     ["Delete the invoice of Ana", undefined], ["Find the invoice and send it to Ana", undefined],
     ["Write an invoice for Ana: gutters, 2 hours", "create invoice"], ["Write a quote for Ana: search light", undefined],
-    ["Book a room for 3 guests", "book late arrival"],
+    ["Book a late arrival for 3 guests", "book late arrival"], ["Book a room for 3 guests", undefined],
     ["Make a new order for Ana: gutters", "write order"], ["Any new orders today?", undefined], ["Can you make an order for Ana?", "write order"], ["Show the order of Ana", undefined],
     ["Cancel my subscription", "cancel subscription"], ["Cancel the visit, and tell me of the plan", undefined], ["Cancel the add-on of my subscription", undefined], ["How do I cancel my subscription?", undefined],
-    ["Download the orders of May", "export orders"],
+    ["Export the orders of May", "export orders"], ["Export the orders and delete them", undefined],
     ["Send the invoice to Ana", undefined], ["Send Ana a reminder of her invoice", "send reminder"],
   ])("%j has the way of its very task: %s", (prompt, found) => {
     learn("create_invoice", { intentSummary: "create invoice", successCount: 9 });
     learn("find_invoice", { intentSummary: "find invoice" });
     learn("book", { intentSummary: "book late arrival", stepsJson: ["Guests", "Late arrival", "Book"].map(click) });
     learn("create_order", { intentSummary: "write order", stepsJson: [click("New order"), click("Save")] });
-    learn("cancel", { intentSummary: "cancel subscription", stepsJson: ["Account", "Plan", "Cancel"].map(click) });
+    learn("cancel", { intentSummary: "cancel subscription", stepsJson: ["Account", "Plan", "Cancel"].map(click), workflowKind: "mutation" });
     learn("export_orders", { intentSummary: "export orders" });
     learn("send_reminder", { intentSummary: "send reminder", stepsJson: ["Invoices", "Send reminder", "Send"].map(click) });
     expect(findVerifiedHiveWorkflow(prompt, "https://shop.test/")?.intentSummary).toBe(found);
   });
 
-  it("has no way that is called by no more than a look-up, unless it is one", () => {
+  it("has no way that is called by no more than a look-up", () => {
     learn("find", { intentSummary: "find" });
-    const findWay = (prompt: string) => findVerifiedHiveWorkflow(prompt, "https://shop.test/")?.intentSummary;
-    expect([findWay("Sign the invoices"), findWay("Find the invoices and send them"), findWay("Find the invoices")]).toEqual([undefined, undefined, "find"]);
+    expect(findVerifiedHiveWorkflow("Find the invoices", "https://shop.test/")).toBeNull();
   });
 
   it.each([["Open the invoices", undefined], ["A new invoice for Carl", undefined], ["Invoice 14 has been paid: mark it", "mark invoice paid"]])(
@@ -134,13 +133,6 @@ describe("the learned routes", () => {
     expect(categories(withoutToldRoutes(found, "1. click Invoices"))).toEqual(["search", "away"]);
     expect(categories(withoutToldRoutes(found, "Invoices, Search"))).toEqual(["away"]);
     expect(rankLearnedPlaybooksForPrompt({ userPrompt: "Write to ana@teapot.com" })).toEqual([]);
-  });
-
-  it.each([
-    ["Plan my move to Lyon", []], ["Show me my plan", []], ["Cancel my plan", ["cancel plan"]], ["Don't cancel my plan, show it", []],
-  ])("for %j are %j", (userPrompt, found) => {
-    learn("cancel plan", { stepsJson: ["Account", "Plan", "Remove plan"].map(click) });
-    expect(categories(rankLearnedPlaybooksForPrompt({ userPrompt, currentUrl: "https://shop.test/" }))).toEqual(found);
   });
 
   it("are not those of a site whose address is the end of another's", () => {

@@ -1,6 +1,5 @@
 import { z } from "zod";
-import { asksForDeed, forOthersToRead, isQuestion, notTold, ownWordsIn, withoutLetters, withoutMessages } from "#common/guards/owner/owners-speech.ts";
-import { bareOrder } from "#common/guards/owner/plain-words.ts";
+import { asksForDeed, isQuestion, ownWordsIn, withoutLetters, withoutMessages } from "#common/guards/owner/owners-speech.ts";
 import { createId } from "#common/ids.ts";
 import { searchHomeAddress } from "#common/net/web-search.ts";
 import { jobberPortalHost } from "#common/services/business-sites.ts";
@@ -9,10 +8,10 @@ import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { plainly } from "#common/text/plainly.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { wordsIn } from "#common/text/words-in.ts";
+import type { Reading } from "#conversation/reading/reading.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
 import { sentenceBreak } from "#voice/text/split-sentences.ts";
 import { extractTargetDomains } from "../playbooks/matching/target-domains.ts";
-import { isPrivateNetworkHost } from "../sites/private-network-host.ts";
 import { isOnSiteOf, placeOf, type PagePlace } from "./page-place.ts";
 import { appendDomainRuleOutbox, dropFromRuleOutbox } from "./rule-outbox.ts";
 
@@ -38,47 +37,35 @@ export const domainRules = storedList({
   compare: (one, other) => one.createdAt - other.createdAt,
 });
 
-const deeds = "(?:scroll|click|press|choose|select|sort|filter|use|stay|open|check|download|enter|export|fill (?:in|out)|pay|print|save|search|sign in|log in|type)";
 const rulePhrase = phrasePattern(
-  `${notTold}(?<!\\b(?:can|could|may) )always ${deeds}(?!(?: on)? the wrong)`, `from now on,? (?:(?:always|please) ){0,2}${deeds}`, `(?<![\\w,] )every time,? (?:you .{2,80}, )?(?:please )?${deeds}`,
-  `${notTold}(?:never(?:,? ever,?| again)?|(?:don't|do not) ever) (?:click|press|choose|select|open|go to|visit|leave|use|delete|send|buy|pay|accept|log out|sign out)`,
-  "remember that on", "opens? at the (?:bottom|top)", "scroll up for older",
-  "(?:always|never) .{2,160} (?:on|for) this (?:web)?site", "(?:on|for) this (?:web)?site,? (?:always|never)",
+  "always (?:scroll|click|use|stay|open|check)", "never (?:click|open|go to|visit|leave|use)", "remember that on",
+  "opens? at the (?:bottom|top)", "scroll up for older", "don't ever (?:click|go to)",
 );
-/** Before such a phrase: "Add to the page: never open this door", "Ana says, never use oil" */
-const writtenOrTold = new RegExp(
-  `^(?:add|create|draft|e-?mail|make(?! sure)|post|print|publish|put|reply|say|text|write)\\b${forOthersToRead}.*(?<!,|\\b(?:and|but))$|(?<!\\bi )\\b(?:says?|said|wants)\\b`,
-  "is",
-);
-/** Whoever says "Forget the rule to never click Merge" gives none. */
-const takenBack = /^(?:cancel|delete|drop|forget|ignore|lift|remove|undo)\b(?!.*(?:,|\band|\bbut)\s*$)|\b(?:no longer|no need|need(?:n['’]?t| not)|(?:do not|don['’]?t) (?:have|need)) (?:have )?(?:to )?$/i;
-/** "The popup should never open on phones" is for his app, "You should never open it" for whoever works there. */
-const forOthers = /(?:(?<!\byou )\b(?:should|must|will|would|shall)|(?<=\w)['’](?:d|ll)|\b(?:an?|the|his|her|its|my|our|their) (?:[^\s,]+ ){1,3}to) $/i;
-/** Of another's site, that helps to work there. Of the app that he builds, he wants it otherwise. */
-const howItOpens = phrasePattern("opens? at the (?:bottom|top)");
-const wholeSite = phrasePattern("this (?:web)?site");
-/** How he wants his own programs written, whatever page is open beside the chat. "The promo code TEA" is of its shop. */
-const aboutCode = phrasePattern("(?:clean|source|typed) code", "code (?:comments?|reviews?|style)", "commits?", "components?", "css", "functions?", "java(?:script)?", "npm", "pnpm", "python", "react", "tailwind", "typescript", "unit tests?", "variables?");
 const temporary = phrasePattern(
-  "for now", "right now", "this time", "today only", "(?:only|just|for) today", "(?:just|only|this) once", "(?:past|last|go back) \\d+ days?",
-  "skip (?:the )?first \\d+",
+  "for now", "right now", "this time", "today only", "(?:past|last|go back) \\d+ days?", "skip (?:the )?first \\d+",
 );
 
-/** Keeps what the owner says about working on a site; null where he says nothing of the kind, or nothing new. */
+/** Keeps what the owner says about working on a site, as far as fixed phrases tell; null where they find nothing new. */
 export function learnDomainRule(text: string, currentUrl: string, company?: string): DomainRule | null {
   if (temporary.test(text)) return null;
   // What he asks for beside that is done once.
   const lasting = sentencesIn(withoutLetters(text)).filter((sentence) => {
-    const said = withoutMessages(ownWordsIn(sentence));
-    const { index = -1 } = rulePhrase.exec(said) ?? {};
-    const before = said.slice(0, Math.max(0, index));
-    return index >= 0 && !writtenOrTold.test(bareOrder(before)) && !takenBack.test(before) && !forOthers.test(before) && (!(sentence.includes("?") || isQuestion(sentence)) || asksForDeed(sentence));
+    return rulePhrase.test(withoutMessages(ownWordsIn(sentence))) && (!(sentence.includes("?") || isQuestion(sentence)) || asksForDeed(sentence));
   });
-  const ruleText = oneLine(lasting.join(" "));
-  if (isPrivateNetworkHost(placeOf(currentUrl)?.domain ?? "") && howItOpens.test(ruleText)) return null;
-  // Where each tab begins is no site that a rule could be about.
-  const isElsewhere = currentUrl === searchHomeAddress || (aboutCode.test(ruleText) && !wholeSite.test(ruleText));
-  const place = ruleText ? placeOfRule(ruleText, isElsewhere ? "" : currentUrl) ?? placeNamedIn(text) : null;
+  return keepRule(oneLine(lasting.join(" ")), currentUrl, "", company);
+}
+
+/** The same of what a model has read in his message, in whatever words he says it. Nobody whom he quotes makes a rule. */
+export function learnWishes(text: string, wishes: Reading["everyTime"], currentUrl: string, company?: string): DomainRule[] {
+  if (temporary.test(text)) return [];
+  const wordsOf = (said: string) => oneLine(ownWordsIn(said)).toLowerCase();
+  const own = wordsOf(text);
+  const isOwn = (wish: string) => /\p{L}/u.test(wordsOf(wish)) && own.includes(wordsOf(wish));
+  return Object.entries(wishes).flatMap(([site, said]) => said.filter(isOwn).flatMap((wish) => keepRule(oneLine(wish), currentUrl, site, company) ?? []));
+}
+
+function keepRule(ruleText: string, currentUrl: string, site: string, company?: string): DomainRule | null {
+  const place = ruleText ? placeOfRule(ruleText, currentUrl, site) : null;
   if (!place) return null;
   const known = domainRules.getState().find((rule) => rule.domain === place.domain && rule.ruleText.toLowerCase() === ruleText.toLowerCase());
   if (known) {
@@ -136,21 +123,17 @@ function sentencesIn(text: string): string[] {
 
 type RulePlace = Pick<DomainRule, "domain" | "pathPrefix">;
 
-/** "On Jobber, never open the old portal", "Always use the tea account on Instagram", but not "Always log in with Facebook" */
-const elsewhere = /\b(?:on|in)(?: to)? (?!(?:as|by|through|using|via|with)\b)(?=((?:[^\s,:]+ ){0,2}[^\s,:]+))/gi;
+const wholeSite = phrasePattern("this (?:web)?site");
 
-/** "Always save the invoices in Google Drive" is about the site that has them. */
-const takenElsewhere = /\b(?:download|enter|export|print|save)\b[^,:]*$/i;
-
-/** The site that the rule names, else the one in front. */
-function placeOfRule(ruleText: string, currentUrl: string): RulePlace | null {
-  const page = placeOf(currentUrl);
+/** The site that he names for it, else the one in front. */
+function placeOfRule(ruleText: string, currentUrl: string, site: string): RulePlace | null {
+  // Where each tab begins is no site that a rule could be about.
+  const page = currentUrl === searchHomeAddress ? null : placeOf(currentUrl);
+  const [domain] = extractTargetDomains(site);
+  if (domain) return page && isOnSiteOf(page, domain) ? { domain: page.domain } : (placeNamedIn(site) ?? { domain });
   if (wholeSite.test(ruleText)) return page && { domain: page.domain };
-  const sites = [...ruleText.matchAll(elsewhere)].filter(({ index }) => !takenElsewhere.test(ruleText.slice(0, index))).map(([, site = ""]) => site).join(", ");
-  const [domain] = extractTargetDomains(sites);
-  if (domain) return page && isOnSiteOf(page, domain) ? { domain: page.domain } : (placeNamedIn(sites) ?? { domain });
   const [named] = webAddressesIn(ruleText).flatMap((address) => placeOf(address) ?? []);
-  return placeWithPrefix(named && named.domain !== page?.domain ? named : page);
+  return placeWithPrefix(named && named.domain !== page?.domain ? named : page) ?? placeNamedIn(ruleText);
 }
 
 function placeWithPrefix(page: PagePlace | null): RulePlace | null {

@@ -1,12 +1,20 @@
 import { shownAddress } from "#common/net/shown-address.ts";
+import type { Reading } from "#conversation/reading/reading.ts";
 import { listPlaybooksOf } from "../playbooks/playbook-store.ts";
 import { companyAtWork } from "../playbooks/whose-way.ts";
 import { liftOutdatedWishes, noteWishesForChat } from "./chat-wishes.ts";
-import { findDomainRules, findRulesAhead, learnDomainRule, type DomainRule } from "./domain-rule-store.ts";
+import { findDomainRules, findRulesAhead, learnDomainRule, learnWishes, type DomainRule } from "./domain-rule-store.ts";
 import { placeOf } from "./page-place.ts";
 import { learnedSkillId } from "./learning/skill-markdown.ts";
 import type { DomainSkillPack } from "./parse-skill-markdown.ts";
 import { findSkillPacks } from "./skill-packs.ts";
+
+interface OwnersMessage {
+  isDirectHumanInput: boolean;
+  humanText: string;
+  sessionId: string;
+  currentUrl: string;
+}
 
 interface DomainRuleLearning {
   learnedPermanentRule?: DomainRule;
@@ -46,12 +54,7 @@ export function buildDomainSkillPromptBlocks(currentUrl: string, recentText: str
 }
 
 /** Takes from the owner's own words what holds for this chat, and what for every later task on the site in front. */
-export function learnDomainRuleFromUserText({ isDirectHumanInput, humanText, sessionId, currentUrl }: {
-  isDirectHumanInput: boolean;
-  humanText: string;
-  sessionId: string;
-  currentUrl: string;
-}): DomainRuleLearning {
+export function learnDomainRuleFromUserText({ isDirectHumanInput, humanText, sessionId, currentUrl }: OwnersMessage): DomainRuleLearning {
   const text = humanText.trim();
   if (!isDirectHumanInput || !text || studiosOwn.test(text)) return {};
   liftOutdatedWishes(sessionId, text);
@@ -59,4 +62,10 @@ export function learnDomainRuleFromUserText({ isDirectHumanInput, humanText, ses
   const sessionConstraintAdded = noteWishesForChat(sessionId, text);
   const learnedPermanentRule = learnDomainRule(text, currentUrl, companyAtWork() || undefined);
   return { ...(sessionConstraintAdded && { sessionConstraintAdded }), ...(learnedPermanentRule && { learnedPermanentRule }) };
+}
+
+/** What a model has read there that he wants for good. */
+export function learnReadWishes({ isDirectHumanInput, humanText, currentUrl }: OwnersMessage, wishes: Reading["everyTime"]): DomainRule[] {
+  const isHis = isDirectHumanInput && humanText.length <= longestText && !studiosOwn.test(humanText);
+  return isHis ? learnWishes(humanText, wishes, currentUrl, companyAtWork() || undefined) : [];
 }

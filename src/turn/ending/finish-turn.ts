@@ -58,7 +58,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   const untoldFault = run.isUncompared ? fault : "";
   const signIn = run.isStopped ? null : await findOpenSignIn();
   const namedButtons = run.isStopped ? "" : tellNamedButtons(dockedBrowserAgent, run.sessionId, { text: ending.text, isQuestion: ending.isUnfinished === true, steps: run.stepLog, ...(signIn && { signInButton: signIn.button }) });
-  const notes = [run.isStopped ? "" : run.openRejection, doubt, untoldFault && `⚠️ ${untoldFault}`, told && untoldFiles(savedFiles, told), told && openCard(run, told), namedButtons, await settleForms(run), run.learnedRule];
+  const notes = [run.isStopped ? "" : run.openRejection, doubt, untoldFault && `⚠️ ${untoldFault}`, told && untoldFiles(savedFiles, told), told && openCard(run, told), namedButtons, await settleForms(run), await run.learnedRules];
   const said = notes.reduce<string>((text, note) => joinTexts(text, note), told);
   const answer = said || (run.isStopped ? stoppedReply : "");
   const error = run.isStopped ? undefined : (ending.error ?? (answer ? undefined : emptyReply));

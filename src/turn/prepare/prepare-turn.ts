@@ -7,8 +7,6 @@ import { endDirectorQaRun } from "#agent/director/qa/qa-run.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { botOfChat } from "#bots/manager/bot-of-chat.ts";
 import { openSealedPrompt } from "#bots/manager/sealed-prompt.ts";
-import { shownAddress } from "#common/net/shown-address.ts";
-import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import { classifyTaskIntent } from "#conversation/intent/classify-task-intent.ts";
 import { needsMissionChecklist, seedMissionChecklist } from "#conversation/ledger/checklist-seeds.ts";
 import { setMissionChecklist } from "#conversation/ledger/mission-checklist.ts";
@@ -19,9 +17,8 @@ import { findAnsweredGoal } from "#conversation/session/chat-goal.ts";
 import { chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
-import { isPastedWhole, pastedIn, withoutPassages } from "#conversation/session/others-words.ts";
+import { isPastedWhole } from "#conversation/session/others-words.ts";
 import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
-import { learnDomainRuleFromUserText } from "#knowledge/skills/domain-rules.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -43,6 +40,7 @@ import { takeOffLeftUndone } from "../stop/left-undone.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { filterHistoryForContinuation } from "./continuation-history.ts";
 import { followReading } from "./follow-reading.ts";
+import { learnFromOwner } from "./learn-from-owner.ts";
 import { followModeCommand } from "./mode-of-prompt.ts";
 
 /** Brings everything that the model will be told in line with it. */
@@ -115,21 +113,6 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
     noteWhetherAppAnswers(),
     projectHub.openReferencedChat(run.goal, run.task.project?.id ?? null, chatStore.getState().sessions),
   ]);
-}
-
-/** Before the first request is put together: what he says of a site holds at once. */
-function learnFromOwner(run: TurnRun, currentUrl: string): void {
-  const { sessionId, isOwnersPrompt } = run;
-  // A letter that he has pasted alone may say what he wants now. What holds for good he says himself.
-  const ownWords = withoutPassages(run.ownersWords, pastedIn(run.ownersWords, pastesFor(run.options)));
-  const { learnedPermanentRule: rule } = learnDomainRuleFromUserText({
-    isDirectHumanInput: isOwnersPrompt, humanText: hideSpokenSecrets(ownWords), sessionId, currentUrl,
-  });
-  if (!rule) return;
-  run.hasDone = true;
-  const place = shownAddress(rule.domain) + (rule.pathPrefix ?? "");
-  run.learnedRule = `📌 From now on, this holds on ${place}: “${rule.ruleText}” You can take it back in the settings, under “Learning”.`;
-  dockedBrowserAgent.logActivity("site_rule", `From now on, this holds on ${place}: "${rule.ruleText}"`);
 }
 
 /** The prompt, and the message that the reply will be written into. */

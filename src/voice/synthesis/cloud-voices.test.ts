@@ -87,13 +87,14 @@ describe("a sentence in the voice of", () => {
     }]]);
     expect(engine.activeBotVoiceProfile?.persistentGeminiVoiceId, "another bot's").toBeUndefined();
 
-    engine.setActiveBotVoiceProfile(updatedProfile, "bea");
+    engine.setActiveBotVoiceProfile({ ...updatedProfile, speed: 25 }, "bea");
     services.geminiVoices = ["voice_1"];
     await engine.speak("The bread is ready. Come in!", settings);
     services.geminiVoices = [];
     await engine.speak("One more. And the last one.", settings);
     const voices = services.requests.map(({ body }) => /"voiceConfig":(.*?\})/.exec(JSON.stringify(body))?.[1]);
     expect(voices.slice(0, 2)).toEqual(Array(2).fill('{"voice":"voice_1"}'));
+    expect(JSON.stringify(services.requests[0]?.body)).toContain("at 80% of its usual speed");
     expect(voices.at(-1)).toContain("Charon");
     expect(heard).toHaveLength(4);
     setShellBridge(null);

@@ -1,3 +1,4 @@
+import { factorOfLevel } from "#common/voice/voice-profile.ts";
 import { ProviderError } from "#models/clients/provider-request.ts";
 import { deviceSpecMonitor } from "#models/local/device-spec-monitor.ts";
 import { leavesNetwork } from "#models/local/leaves-network.ts";
@@ -52,6 +53,8 @@ export function createCloudVoices(engine: VoiceEngine): CloudVoiceMethods {
       const style = [
         engine.activeBotVoiceProfile?.voicePersonaPrompt || personaOf(engine, settings).stylePrompt,
         ...mannerOf(engine.activeBotVoiceProfile ?? {}),
+        shareOf("speed", engine.activeBotVoiceProfile?.speed),
+        shareOf("pitch", engine.activeBotVoiceProfile?.pitch),
         `mood: ${emotion().replaceAll("_", " ")}`,
         primaryVocalGesture && `with a ${primaryVocalGesture}`,
         wantsWhisper && "whispered",
@@ -152,4 +155,10 @@ export function createCloudVoices(engine: VoiceEngine): CloudVoiceMethods {
 
 function keepPrivate(text: string, settings: AppSettings): void {
   if (staysOnMachine(text, settings)) throw new Error("The sentence is for the voices of this machine only.");
+}
+
+/** For a voice that goes by words alone. */
+function shareOf(name: string, level?: number): string {
+  const factor = factorOfLevel(level);
+  return factor === 1 ? "" : `at ${Math.round(100 * factor)}% of its usual ${name}`;
 }

@@ -1,5 +1,5 @@
 import { reasonOf } from "#common/text/reason-of.ts";
-import { factorOfLevel, type BotVoiceProfile } from "#common/voice/voice-profile.ts";
+import type { BotVoiceProfile } from "#common/voice/voice-profile.ts";
 import { accessTo } from "#models/clients/reach-provider.ts";
 import { tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -35,14 +35,6 @@ export function createLastingVoice(engine: VoiceEngine): Pick<CloudVoiceMethods,
 
 /** How the owner wants the voice to speak, in words for models. */
 export function mannerOf(profile: BotVoiceProfile): string[] {
-  const { accent = "", accentIntensity, speechImpediments = [], impedimentIntensity, speed, pitch } = profile;
-  return [
-    buildAccentStylePrompt(accent, accentIntensity), buildImpedimentStylePrompt(speechImpediments, impedimentIntensity, profile),
-    shareOf("speed", speed), shareOf("pitch", pitch),
-  ];
-}
-
-function shareOf(name: string, level?: number): string {
-  const factor = factorOfLevel(level);
-  return factor === 1 ? "" : `at ${Math.round(100 * factor)}% of the usual ${name}`;
+  const { accent = "", accentIntensity, speechImpediments = [], impedimentIntensity } = profile;
+  return [buildAccentStylePrompt(accent, accentIntensity), buildImpedimentStylePrompt(speechImpediments, impedimentIntensity, profile)];
 }

@@ -10,8 +10,9 @@ export const fields = Object.keys(nothingSaid) as Field[];
 export function meaning(reading: Partial<Reading>, field: Field): string {
   const value = reading[field] ?? nothingSaid[field];
   if (field === "account") return normalizeAccountEmail(String(value));
+  if (field === "everyTime") return Object.keys(reading.everyTime ?? {}).map((site) => domainScopesOf(site).join() || "here").join();
   if (!Array.isArray(value)) return String(value || "");
-  const names = value.flatMap((name) => {
+  const names = (value as readonly string[]).flatMap((name) => {
     const known = [...domainScopesOf(name), normalizeAccountEmail(name)].filter(Boolean);
     return known.length > 0 ? known : name.trim().toLowerCase();
   });

@@ -12,7 +12,7 @@ export type OwnersSentence = readonly [
 export const ownersAccounts = ["mia@hale.test", "office@hale.test"];
 
 /** Sentences as people type and say them, each with what it says beyond its task. Whoever finds one that is misread adds it here. */
-export const ownersSentences: Record<"plain English" | "colloquial English" | "other languages" | "of other businesses", readonly OwnersSentence[]> = {
+export const ownersSentences: Record<"plain English" | "colloquial English" | "other languages" | "of other businesses" | "about every time", readonly OwnersSentence[]> = {
   "plain English": [
     ["No more Stripe", "", { leavesOut: ["Stripe"] }],
     ["Only look on this site", "", { staysOn: "site" }],
@@ -287,7 +287,7 @@ export const ownersSentences: Record<"plain English" | "colloquial English" | "o
     ["publish it, don't change anything", "", {}],
     ["don't make any changes without asking me", "", {}],
     ["just find me the cheapest flight dont buy it", "", {}, { alsoRight: { changesNothing: [true] } }],
-    ["never leave this site", "", { staysOn: "site" }],
+    ["never leave this site", "", { staysOn: "site" }, { alsoRight: { everyTime: [{ here: ["never leave this site"] }] } }],
     ["search this site only", "", { staysOn: "site" }],
     ["find it without going to another site", "", { staysOn: "site" }],
     ["shop.test", "", {}],
@@ -432,5 +432,15 @@ export const ownersSentences: Record<"plain English" | "colloquial English" | "o
     ["send the rota to tom@petals.test, he says he never got it", "", {}],
     ["Mets à jour tous les prix sur Shopify sauf les orchidées, celles-là tu n'y touches pas", "", {}],
     ["En el cartel del taller pone \"No tocar nada\". Escríbeme algo más simpático", "", {}],
+  ],
+  "about every time": [
+    ...["Never, ever click Delete", "Always export as CSV", "From now on, sort the list by date", "Every time you order, use the promo code TEA", "I want you to always check the date", "Ignore the ads, and always sort by price", "You must never press Publish", "Hier bitte immer erst auf \"Alle anzeigen\" gehen"]
+      .map((text) => [text, "", { everyTime: { here: [text] } }] as const),
+    ["On Jobber, never open the old portal", "", { everyTime: { Jobber: ["never open the old portal"] } }],
+    ["Always use the tea account on Instagram", "", { everyTime: { Instagram: ["Always use the tea account"] } }],
+    ...[
+      "You can always open it later", "It crashes every time, check the log", "The popup should never open on phones", "Forget the rule to never click Merge", "You needn't always check the total", "Always use TypeScript", "did you always click save",
+      "you always click the wrong button", "They never pay on time", "Tell the crew to never leave the gate open", "Put on the door: Closed today. Never leave parcels here.", "The chat opens at the top, but should open at the bottom",
+    ].map((text) => [text, "", {}] as const),
   ],
 };

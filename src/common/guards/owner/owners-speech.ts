@@ -27,7 +27,7 @@ export function asSaid(text: string): string {
 }
 
 /** Behind "write" or "put": not "Write this down: never press Send", nor "Put in your notes: …" */
-export const forOthersToRead = "(?! (?:(?:it|that|this) )?(?:down|(?:in|into|on) your)\\b)";
+const forOthersToRead = "(?! (?:(?:it|that|this) )?(?:down|(?:in|into|on) your)\\b)";
 /** "Ana wrote: stop it", "Write to the team: never use the lift" */
 const dictated = new RegExp(
   "(?<!\\bi )(\\b(?:answer|mail|post|print|put|reply|sa(?:id|ys?)|summari[sz]e|tell(?! (?:me|us)\\b)|text|translate|writes?|wrote)"
