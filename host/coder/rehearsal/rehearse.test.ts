@@ -1,8 +1,8 @@
 import { execFileSync } from "node:child_process";
-import { mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, it } from "vitest";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { RunningPrograms } from "../../programs/running-programs.ts";
 import { rehearse } from "./rehearse.ts";
 
@@ -39,6 +39,17 @@ it.each([
   expect(await tried(command.replace("PROJECT", project))).toMatchObject(changes);
   expect(readFileSync(join(project, "customers.csv"), "utf8")).toContain("Cara,DE33");
   expect(readFileSync(join(around, "ledger.csv"), "utf8")).toBe("all our money\n");
+});
+
+it("reaches nothing outside, whatever it runs", async () => {
+  writeFileSync(join(project, "x.sh"), `rm ${around}/ledger.csv\ntouch ${around}/made\necho $TEA_KEY > a.md\n`);
+  vi.stubEnv("TEA_KEY", "sesame");
+  const changes = await tried(`PATH=/usr/bin:/bin; echo tea > b.md; sh ./x.sh; echo ${around}/ledger.csv | xargs rm`);
+  vi.unstubAllEnvs();
+  expect(changes?.map(({ path }) => path)).toEqual(["a.md", "b.md"]);
+  expect(JSON.stringify(changes)).not.toContain("sesame");
+  expect(readdirSync(around)).toEqual(expect.arrayContaining(["ledger.csv", "tea"]));
+  expect(readdirSync(around)).not.toContain("made");
 });
 
 it("shows of hundreds of changed lines those that aren't like the rest", async () => {

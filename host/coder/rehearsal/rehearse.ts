@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { copyFile, mkdir, mkdtemp, readdir, rm, stat, symlink, writeFile } from "node:fs/promises";
+import { copyFile, mkdir, mkdtemp, readdir, realpath, rm, stat, symlink, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join, relative } from "node:path";
 import { rehearsedPrograms } from "#common/guards/programs/known-programs.ts";
@@ -9,6 +9,7 @@ import { findSystemProgram } from "../../programs/find-program.ts";
 import type { RunningPrograms } from "../../programs/running-programs.ts";
 import { copyFiles } from "../copy-files.ts";
 import { listRepoFiles, listWithKept, madeFolders } from "../repo-files.ts";
+import { begun, findFence } from "./fence.ts";
 import { changeOf } from "./tried-changes.ts";
 
 /** Somebody waits for it. */
@@ -18,15 +19,16 @@ const mostChanges = 40;
 const mark = "left-out";
 
 /**
- * Runs a command in a copy of the project, where it finds only programs that handle files, and tells what it changes there. The caller has made sure that
- * it names nothing outside (`canRehearse`). Null where the project is too large, or the command doesn't end in time.
+ * Runs a command in a copy of the project, where it finds only programs that handle files, and tells what it changes there. Nobody has looked at it yet, so
+ * it runs behind a fence, whatever its words say. Null where the computer has none, the project is too large, or the command doesn't end in time.
  */
 export async function rehearse(command: string, folder: string, project: string, programs: RunningPrograms): Promise<Rehearsal | null> {
-  if (process.platform === "win32") return null;
+  const fence = await findFence();
+  if (!fence) return null;
   const { files, links } = await listWithKept(project);
   const sizes = await Promise.all(files.map((file) => stat(join(project, file)).then(({ size }) => size, () => 0)));
   if (files.length > mostFiles || sizes.reduce((sum, size) => sum + size, 0) > mostBytes) return null;
-  const place = await mkdtemp(join(tmpdir(), "studio-rehearsal-"));
+  const place = await realpath(await mkdtemp(join(tmpdir(), "studio-rehearsal-")));
   try {
     const copy = join(place, "project");
     await copyFiles(project, files, copy);
@@ -34,8 +36,9 @@ export async function rehearse(command: string, folder: string, project: string,
     const leftOut = await markLeftOut(project, copy);
     const copied = await timesOf(copy, files);
     const isProject = new RegExp(`${escapePattern(project)}(?![\\w.-])`, "g");
-    const hasEnded = await run(command.replace(isProject, () => copy), { cwd: join(copy, relative(project, folder)), path: await findPrograms(join(place, "programs")) }, programs);
-    if (!hasEnded) return null;
+    const path = await findPrograms(join(place, "programs"));
+    const { program, args } = fence({ command: command.replace(isProject, () => copy), cwd: join(copy, relative(project, folder)), place, path });
+    if (!(await run(program, args, place, programs))) return null;
     const now = await timesOf(copy, [...new Set([...files, ...Object.keys(links), ...(await listRepoFiles(copy))])]);
     const other = [...now].filter(([file, time]) => time !== (copied.get(file) ?? "")).map(([file]) => file).filter((file) => files.includes(file) || now.get(file) !== "");
     const sqlite = findSystemProgram("sqlite3");
@@ -78,13 +81,16 @@ async function findPrograms(folder: string): Promise<string> {
     if (!program) return;
     // So it starts nothing, and reaches no other file.
     if (name === "sqlite3") return writeFile(join(folder, name), `#!/bin/sh\nexec '${program}' -safe "$@"\n`, { mode: 0o700 });
-    await symlink(program, join(folder, name));
+    // Behind the fence, a name that leads on to another one may lead nowhere.
+    await symlink(await realpath(program), join(folder, name));
   }));
   return folder;
 }
 
-async function run(command: string, { cwd, path }: { cwd: string; path: string }, programs: RunningPrograms): Promise<boolean> {
-  const group = programs.start(command, [], { isShellCommand: true, cwd, env: { PATH: path, HOME: cwd, ENV: "", BASH_ENV: "" }, onOutput: () => {} });
+/** Whether it has run to its end. */
+async function run(program: string, args: readonly string[], place: string, programs: RunningPrograms): Promise<boolean> {
+  const group = programs.start(program, args, { cwd: place, onOutput: () => {} });
   const limit = setTimeout(() => void group.end(), longestRunMs);
-  return (await group.ended.finally(() => clearTimeout(limit))) !== null;
+  const exitCode = await group.ended.finally(() => clearTimeout(limit));
+  return exitCode !== null && existsSync(join(place, begun));
 }
