@@ -216,7 +216,7 @@ test("forms take a choice from a list by mouse, and files into a frame of anothe
 });
 
 test("a watched page leaves full screen by Escape, and hears at once that it may not notify", async () => {
-  const { window, operations, webContentsId, run } = await open("/opener");
+  const { window, operations, webContentsId, run } = await open(`${site.replace("shop.test", "localhost")}/opener`);
   await window.event("did-stop-loading");
   await operations.dockedViewShow({ webContentsId, visible: true, width: 600, height: 400, density: 1 });
   expect(await run("Promise.race([Notification.requestPermission(), new Promise((done) => setTimeout(done, 3000, 'silence'))])")).toEqual({ ok: true, result: "denied" });
@@ -227,6 +227,8 @@ test("a watched page leaves full screen by Escape, and hears at once that it may
   const key = { key: "Escape", code: "Escape", keyCode: 27, location: 0, isRepeat: false, modifiers };
   for (const type of ["keyDown", "keyUp"] as const) await operations.dockedViewInput({ webContentsId, event: { type, ...key } });
   await vi.waitFor(async () => expect(await isFull()).toMatchObject({ result: false }));
+  window.close();
+  await window.event("destroyed");
 });
 
 test("files that are dropped on a page get to what takes them, and never take its place", async () => {

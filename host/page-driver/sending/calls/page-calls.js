@@ -3,13 +3,35 @@
 // the host puts a sign of its own in, which is known to nobody there.
 (() => {
   const sign = "daravor-sign";
-  // Nobody could hold what leaves by it, and sites do without it: many a browser has none.
+  // Nobody could hold what leaves by these, and sites do without them: many a browser has none.
   delete globalThis.WebTransport;
+  delete globalThis.PaymentRequest;
   delete globalThis.ServiceWorkerRegistration?.prototype.backgroundFetch;
-  const { RTCPeerConnection: Call, RTCDataChannel: Channel, CustomEvent, DOMException, Promise, Proxy, ArrayBuffer, Uint8Array: Bytes } = globalThis;
-  if (!Call) return;
+  const { RTCPeerConnection: Call, RTCDataChannel: Channel, CredentialsContainer: Credentials, CustomEvent, DOMException, Promise, Proxy, ArrayBuffer, Uint8Array: Bytes } = globalThis;
   const { apply, construct } = Reflect;
   const { defineProperty, getOwnPropertyDescriptor } = Object;
+  /** The trap inherits nothing that the page puts into every object. */
+  const replace = (owner, name, call) => {
+    const property = getOwnPropertyDescriptor(owner, name);
+    if (property) defineProperty(owner, name, { __proto__: null, ...property, value: new Proxy(property.value, { __proto__: null, apply: call }) });
+  };
+
+  // The browser itself asks the site that is named there, whatever the page has made of its name. A passkey needs none but the page's own.
+  const { hostname } = location;
+  const { endsWith } = String.prototype;
+  const copyOf = (given) => (given ? { __proto__: null, ...given } : given);
+  for (const name of Credentials ? ["get", "create"] : []) {
+    replace(Credentials.prototype, name, (run, all, given) => {
+      const options = { __proto__: null, ...given[0] };
+      const key = (options.publicKey = copyOf(options.publicKey));
+      const site = key?.rp ? (key.rp = copyOf(key.rp)) : key;
+      const named = key?.rp ? "id" : "rpId";
+      if (site?.[named] !== undefined) site[named] = `${site[named]}`;
+      const isOwn = site?.[named] === undefined || apply(endsWith, `.${hostname}`, [`.${site[named]}`]);
+      return isOwn && !options.identity ? apply(run, all, [options]) : Promise.reject(new DOMException("This sign-in was not allowed.", "NotAllowedError"));
+    });
+  }
+  if (!Call) return;
   const { stringify } = JSON;
   const { isView } = ArrayBuffer;
   const { then } = Promise.prototype;
@@ -27,11 +49,6 @@
     const detail = stringify({ __proto__: null, id, kind, server, text: apply(slice, text, [0, longestText]) });
     dispatch(new CustomEvent(sign, { __proto__: null, detail }));
   };
-  /** The trap inherits nothing that the page puts into every object. */
-  const replace = (owner, name, call) => {
-    const property = getOwnPropertyDescriptor(owner, name);
-    if (property) defineProperty(owner, name, { __proto__: null, ...property, value: new Proxy(property.value, { __proto__: null, apply: call }) });
-  };
   const serversOf = (call) => {
     const { iceServers = [] } = apply(getConfiguration, call, []);
     let text = "";
@@ -43,7 +60,7 @@
     return text;
   };
   /** A description or a candidate, as it was when it was judged. */
-  const copyOf = (given) => {
+  const describedIn = (given) => {
     if (typeof given !== "object" || given === null) return given;
     const { type, sdp, candidate, sdpMid, sdpMLineIndex, usernameFragment } = given;
     const [sdpText, candidateText] = [sdp, candidate].map((text) => (text === undefined || text === null ? undefined : `${text}`));
@@ -57,7 +74,7 @@
   for (const name of ["setLocalDescription", "setRemoteDescription", "addIceCandidate"]) {
     replace(Call.prototype, name, (run, call, given) => {
       const done = new Promise((resolve, reject) => {
-        const copy = copyOf(given[0]);
+        const copy = describedIn(given[0]);
         const text = name === "setLocalDescription" ? "" : `${copy?.sdp ?? ""}\n${copy?.candidate ?? ""}`;
         ask("call", serversOf(call), text, (isAllowed) => {
           const args = given.length > 1 ? [copy, given[1], given[2]] : given.length > 0 ? [copy] : [];

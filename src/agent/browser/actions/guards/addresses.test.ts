@@ -44,6 +44,10 @@ it.each<[string, string, Partial<StepFacts>, boolean]>([
   if (waits) expect(isFreeAddress(address, { ...facts, ...some })).toBe(false);
 });
 
+it.each([["https://club.test/", true], ["https://DE4450:x@club.test/", false], ["https://club.test:4711/", false]])("an address tells its site all that stands in it: %s %s", (address, isFree) => {
+  expect(isFreeAddress(address, { ...facts, ownersChat: "See club.test" })).toBe(isFree);
+});
+
 const listing = link("https://forum.test/", "Forum", { snapshotUrl: search });
 const post = (href: string, label = "Part 3 of the story") => ({ ...link(href, label), snapshotUrl: "https://forum.test/today" });
 

@@ -16,7 +16,7 @@ import { isKnownAddress } from "./known-address.ts";
 import { isKnownOpening, kindOf, openingOf } from "./known-openings.ts";
 import type { StepFacts } from "./step-guards.ts";
 import { tellsNothing, wordsSentBy, type ToldFacts } from "./told-words.ts";
-import { isLedByOthers, isNamed } from "./who-gave-it.ts";
+import { isLedByOthers, isNamed, namesUser } from "./who-gave-it.ts";
 
 type AddressFacts = ToldFacts & Pick<StepFacts, "othersWords" | "knownAddresses" | "runningApp" | "linkPlaces" | "knownAt" | "isInChrome">;
 
@@ -28,7 +28,7 @@ export function isFreeAddress(address: string, facts: AddressFacts, linkText = "
   if (mayBeDeed(url.href, linkText, facts)) return false;
   // The owner has it open himself, and it learns nothing that leaves this computer.
   if (facts.runningApp && URL.parse(facts.runningApp)?.origin === url.origin) return true;
-  const isGiven = isNamed(target, facts) || facts.ownSites?.has(normalizeUrlForComparison(target)) === true;
+  const isGiven = isNamed(target, facts) || (!namesUser(target) && facts.ownSites?.has(normalizeUrlForComparison(target)) === true);
   if (!isGiven && isNameMadeUp(url, facts)) return false;
   return isGiven || isKnownAddress(target, facts) || tellsNothing(wordsSentBy(target), target, facts);
 }

@@ -145,9 +145,9 @@ export function isMeantFor(text: string, address: string, ownersChat: string, is
 export function wordsSentBy(address: string): string {
   const url = parseWebAddress(address);
   if (!url) return "";
-  const { username, password, hostname, pathname, search, hash, href } = url;
+  const { username, password, hostname, port, pathname, search, hash, href } = url;
   const subdomains = hostname.slice(0, -originKeyOf(href).length).replace(/^www\./, "");
-  return decoded(`${username} ${password} ${subdomains} ${pathname} ${search} ${hash}`.replaceAll("+", " "));
+  return decoded(`${username} ${password} ${subdomains} ${port} ${pathname} ${search} ${hash}`.replaceAll("+", " "));
 }
 
 /** Whether a text holds part of a secret that belongs to another site. */

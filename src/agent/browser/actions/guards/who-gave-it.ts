@@ -1,3 +1,4 @@
+import { parseWebAddress } from "#common/net/address.ts";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
@@ -13,7 +14,15 @@ type IdeaFacts = GivenFacts & Pick<StepFacts, "knownAddresses" | "wordOrigins">;
 export function isNamed(address: string, { ownersChat, othersWords = [] }: Pick<GivenFacts, "ownersChat" | "othersWords">): boolean {
   const wanted = normalizeUrlForComparison(address);
   const text = withoutPassages(ownersChat, othersWords);
-  return webAddressesIn(text).some((named) => normalizeUrlForComparison(named) === wanted) || standsAlone(wanted.replace(/^https?:\/\/(?:www\.)?|\/$/gi, ""), text);
+  const named = webAddressesIn(text);
+  // The site reads that, too: "http://4711:x@shop.test".
+  if (namesUser(address)) return named.some((one) => parseWebAddress(one)?.href === parseWebAddress(address)?.href);
+  return named.some((one) => normalizeUrlForComparison(one) === wanted) || standsAlone(wanted.replace(/^https?:\/\/(?:www\.)?|\/$/gi, ""), text);
+}
+
+export function namesUser(address: string): boolean {
+  const { username = "", password = "" } = parseWebAddress(address) ?? {};
+  return username + password !== "";
 }
 
 /** Not as a part of a longer address, or of one of mail. */
