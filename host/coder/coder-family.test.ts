@@ -52,9 +52,10 @@ function isRunning(pid: string): boolean {
 test("git starts nothing of a folder for what only tells what a command would do", async () => {
   const { coderRunScript } = openWindow();
   write("watch.sh", "touch started");
-  const begin = "git init -q . && git config core.fsmonitor 'sh watch.sh'";
+  const begin = "git init -q . && git config core.fsmonitor 'sh watch.sh' && git config remote.o=x.url . && git config remote.o=x.uploadpack 'sh watch.sh'";
   expect((await coderRunScript({ command: begin, cwd: project })).exitCode).toBe(0);
   expect((await coderRunScript({ command: "git -c core.quotepath=off status --porcelain", cwd: project, onlyReads: true })).stdout).toContain("?? watch.sh");
+  expect((await coderRunScript({ command: "git ls-remote o=x", cwd: project, onlyReads: true })).stderr).toContain("not allowed");
   expect(existsSync(join(project, "started"))).toBe(false);
 });
 

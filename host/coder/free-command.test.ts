@@ -150,6 +150,7 @@ it("lets no setting of a repository start a program, or lead out of it", async (
   expect(changes).toMatch(/-one\n\+two\n/);
   expect(await run("git log --oneline")).toMatch(/^\w+ signed\n\w+ first\n$/);
   expect(await run("git log -1")).toMatch(/^commit \w+\nAuthor: a/);
+  expect(await run("git show HEAD~1")).toMatch(/Author: [^]*\+one\n/);
   const history = await run("git log -p");
   expect(history).toContain("+one\n");
   expect(await run("git diff HEAD -- prices.txt")).toContain("+two");

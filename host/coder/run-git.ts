@@ -9,8 +9,6 @@ const quietSettings = ["core.fsmonitor=false", "safe.bareRepository=explicit", `
 const runsNothing = quietSettings.flatMap((setting) => ["-c", setting]);
 /** Git may ask a server, but by no program that an address names. */
 export const usualProtocols = { GIT_ALLOW_PROTOCOL: "file:git:http:https:ssh" };
-/** The same for a git that a shell starts. It asks nobody for a password, either. */
-export const quietGit = { ...environmentOf([...quietSettings, "credential.helper="]), ...usualProtocols, GIT_SSH_COMMAND: "ssh", GIT_TERMINAL_PROMPT: "0" };
 /** Nor is anything fetched, which is the work of programs too. */
 const fetchesNothing = { GIT_NO_LAZY_FETCH: "1", GIT_ALLOW_PROTOCOL: "none" };
 /** A folder may have a harmless commit shown in the place of one that a push would send. */
@@ -23,6 +21,7 @@ const safeSwitches = new Map([
   ["diff", showsPlainly],
   // Signatures are checked by a program, also where a format only names them.
   ["log", [...showsPlainly, "--no-show-signature", "--pretty=medium"]],
+  ["show", [...showsPlainly, "--no-show-signature", "--pretty=medium"]],
   ["status", ["--ignore-submodules=dirty"]],
 ]);
 const scopeOfFolder = /^(?:local|worktree)$/;
@@ -82,12 +81,13 @@ export async function safeStart(folder: string, args: readonly string[], more: G
   return startOf([command, ...(safeSwitches.get(command) ?? []), ...others], { ...more.env, ...filters });
 }
 
-function environmentOf(settings: readonly string[]): NodeJS.ProcessEnv {
-  const pairs = settings.flatMap((setting, place) => {
-    const end = setting.indexOf("=");
-    return [[`GIT_CONFIG_KEY_${place}`, setting.slice(0, end)], [`GIT_CONFIG_VALUE_${place}`, setting.slice(end + 1)]];
-  });
-  return { GIT_CONFIG_COUNT: `${settings.length}`, ...Object.fromEntries(pairs) };
+/** The surroundings in which a git that a shell starts runs nothing of the folder, either. It asks nobody for a password. */
+export async function quietGitIn(folder: string): Promise<NodeJS.ProcessEnv> {
+  const quiet = [...quietSettings, "credential.helper="].map((setting) => ({ key: setting.replace(/=.*/, ""), value: setting.replace(/^[^=]*=/, "") }));
+  // Of a server that is a folder of this computer, the repository may name the program that answers, and nothing takes that back.
+  const namesProgram = (await readSettings(folder, String.raw`^remote\..*\.uploadpack$`)).some(({ isOfFolder }) => isOfFolder);
+  const protocols = namesProgram ? { GIT_ALLOW_PROTOCOL: usualProtocols.GIT_ALLOW_PROTOCOL.replace("file:", "") } : usualProtocols;
+  return { ...withSettings(quiet), ...protocols, GIT_SSH_COMMAND: "ssh", GIT_TERMINAL_PROMPT: "0" };
 }
 
 function startOf(args: readonly string[], env: NodeJS.ProcessEnv = {}): GitStart {

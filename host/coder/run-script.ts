@@ -6,7 +6,7 @@ import { findProgram } from "../programs/find-program.ts";
 import { pathInFolder, realPathOf } from "../projects/path-in-folder.ts";
 import { MissingProgram, startOfFreeCommand } from "./free-command.ts";
 import { OutputLog } from "./output-log.ts";
-import { quietGit } from "./run-git.ts";
+import { quietGitIn } from "./run-git.ts";
 import type { ProcessGroup } from "../programs/process-group.ts";
 import type { RunningPrograms } from "../programs/running-programs.ts";
 import type { FoundServer } from "./servers/dev-servers.ts";
@@ -58,6 +58,7 @@ export class ScriptRuns {
       void this.stop(runId);
     }, longestRunMs);
     try {
+      const quiet = onlyReads ? await quietGitIn(folder) : undefined;
       for (const { chain, sign } of free ? chainsIn(free) : [{ chain: [null], sign: "" }]) {
         if ((sign === "&&" && exitCode !== 0) || (sign === "||" && exitCode === 0)) continue;
         const starts = await Promise.all(chain.map((one) => (one ? startOfFreeCommand(one, folder, project) : startOf(command, filePath, folder)))).catch((error: unknown) => {
@@ -70,7 +71,7 @@ export class ScriptRuns {
           continue;
         }
         const groups: ProcessGroup[] = [];
-        for (const [place, { program, args, env = onlyReads ? quietGit : undefined }] of starts.entries()) {
+        for (const [place, { program, args, env = quiet }] of starts.entries()) {
           groups.push(this.#programs.start(program, args, {
             isShellCommand: !free && Boolean(command.trim()),
             cwd: folder,
