@@ -161,6 +161,8 @@ it("lets no setting of a repository start a program, or lead out of it", async (
   appendFileSync(join(project, ".git/config"), `[remote "origin"]\nurl = ${part}\nfetch = +refs/heads/*:refs/remotes/origin/*\n`);
   expect(await run("git fetch -q && git diff --stat origin/main~2 origin/main")).toMatch(/a\.txt/);
   expect(whatRan()).toBe("");
+  write(".git/remotes/mine", `URL: ${part}\nPull: +refs/heads/main:refs/heads/colours\n`);
+  await expect(run("git fetch")).rejects.toThrow("in an old way");
 
   // A repository may name any folder as its own.
   writeFileSync(join(home, "prices.txt"), "diary\n");

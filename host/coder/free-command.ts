@@ -1,6 +1,6 @@
-import { statSync } from "node:fs";
+import { existsSync, readdirSync, statSync } from "node:fs";
 import { homedir } from "node:os";
-import { join, relative } from "node:path";
+import { join, relative, resolve } from "node:path";
 import { isHiddenPath, isPlainElsewhere } from "#common/guards/programs/plain-paths.ts";
 import type { TameCommand } from "#common/guards/programs/tame-commands.ts";
 import { askRepository } from "../checkpoints/exact-git.ts";
@@ -68,8 +68,12 @@ function startProgram(name: string, args: string[]): ScriptStart {
 /** By the host's own settings: those of the repository can start programs. */
 async function startGit({ program, switches, operands }: TameCommand, folder: string): Promise<ScriptStart> {
   // Without a repository, git would compare any two files.
-  await askRepository(folder, "--git-dir");
+  const [, ...oldSettings] = await askRepository(folder, "--git-dir", "--git-path", "remotes", "--git-path", "branches");
   const command = program.slice("git ".length);
+  // Nobody has read those, and they may have the owner's own branches written over.
+  if (command === "fetch" && oldSettings.some((path) => path && existsSync(resolve(folder, path)) && readdirSync(resolve(folder, path)).length > 0)) {
+    throw new Error("The repository names its servers in an old way. Say from which one to fetch, by its address.");
+  }
   const tellsContent = /^(?:diff|show)$/.test(command) || (command === "log" && switches.some((name) => showsChanges.test(name)));
   const leftOut = tellsContent ? [".env*", ".npmrc", ".pypirc", ...keyFiles].map((name) => `:(exclude,glob,icase)**/${name}`) : [];
   const ownFolder = command === "status" ? ["--", "."] : [];

@@ -44,7 +44,7 @@ it.each<[string, string, Partial<StepFacts>, boolean]>([
   if (waits) expect(isFreeAddress(address, { ...facts, ...some })).toBe(false);
 });
 
-it.each([["https://club.test/", true], ["https://DE4450:x@club.test/", false], ["https://club.test:4711/", false]])("an address tells its site all that stands in it: %s %s", (address, isFree) => {
+it.each([["https://club.test/", true], ["https://DE4450:x@club.test/", false], ["https://club.test:4711/", false], ["https://www.google.com/url?url=https://club.test/", true], ["https://www.google.com/url?url=https://club.test/&q=DE4450", false]])("an address tells its site all that stands in it: %s %s", (address, isFree) => {
   expect(isFreeAddress(address, { ...facts, ownersChat: "See club.test" })).toBe(isFree);
 });
 

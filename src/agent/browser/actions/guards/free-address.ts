@@ -30,7 +30,13 @@ export function isFreeAddress(address: string, facts: AddressFacts, linkText = "
   if (facts.runningApp && URL.parse(facts.runningApp)?.origin === url.origin) return true;
   const isGiven = isNamed(target, facts) || (!namesUser(target) && facts.ownSites?.has(normalizeUrlForComparison(target)) === true);
   if (!isGiven && isNameMadeUp(url, facts)) return false;
+  // Whoever leads on to it reads the rest.
+  if (target !== address && !isKnownAddress(address, facts) && !tellsNothing(besideTarget(address, target), address, facts)) return false;
   return isGiven || isKnownAddress(target, facts) || tellsNothing(wordsSentBy(target), target, facts);
+}
+
+function besideTarget(address: string, target: string): string {
+  return [...URL.parse(address)?.searchParams ?? []].flatMap(([name, value]) => (value === target ? [] : [/\d/.test(name) ? name : "", value])).join(" ");
 }
 
 /** "4711.test", "ana-is-ill.far.test": whoever has the site reads the name, too, and so does whoever is asked where it is. */
