@@ -84,9 +84,9 @@ export async function safeStart(folder: string, args: readonly string[], more: G
 /** The surroundings in which a git that a shell starts runs nothing of the folder, either. It asks nobody for a password. */
 export async function quietGitIn(folder: string): Promise<NodeJS.ProcessEnv> {
   const quiet = [...quietSettings, "credential.helper="].map((setting) => ({ key: setting.replace(/=.*/, ""), value: setting.replace(/^[^=]*=/, "") }));
-  // Of a server that is a folder of this computer, the repository may name the program that answers, and nothing takes that back.
-  const namesProgram = (await readSettings(folder, String.raw`^remote\..*\.uploadpack$`)).some(({ isOfFolder }) => isOfFolder);
-  const protocols = namesProgram ? { GIT_ALLOW_PROTOCOL: usualProtocols.GIT_ALLOW_PROTOCOL.replace("file:", "") } : usualProtocols;
+  // The repository may name the program that answers for a server, or somebody between the two who gets the password as well. Not all of that can be taken back.
+  const ways = await readSettings(folder, String.raw`^(http\.|url\.|core\.gitproxy$|remote\..*\.(uploadpack|vcs|proxy)$)`);
+  const protocols = ways.some(({ isOfFolder }) => isOfFolder) ? { GIT_ALLOW_PROTOCOL: "none" } : usualProtocols;
   return { ...withSettings(quiet), ...protocols, GIT_SSH_COMMAND: "ssh", GIT_TERMINAL_PROMPT: "0" };
 }
 
