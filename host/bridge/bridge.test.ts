@@ -414,6 +414,9 @@ test("a program reads the project that the owner is at and those that it has a t
   expect(await program.nextTask()).toBeNull();
   expect(await program.readProject(plans)).toContain("Secret plan");
   expect(await program.readProject(bank)).toMatch(/^The studio tells of the project/);
+  // Nor does the studio work for it there.
+  const asked = await program.send({ type: "browser_task" });
+  expect((await studio.operations.bridgeGetState()).messages.find(({ id }) => id === asked)?.projectPath).toBe(plans);
   openInWindows = [bank];
   expect(await program.readProject(bank)).toContain("Secret plan");
   openInWindows = [];

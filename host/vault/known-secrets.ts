@@ -2,6 +2,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import type { DockedViewEvent } from "#common/operations/docked-view-operations.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
 import { writtenForms } from "./secret-forms.ts";
+import { SpelledOut } from "./spelled-out.ts";
 
 const longestWaitMs = 5000;
 /** What is shorter, or a single word, may stand in any text. */
@@ -16,6 +17,7 @@ export class KnownSecrets {
   /** Settles when the vault has told what it holds. */
   learning: Promise<void> = Promise.resolve();
   readonly #texts = new Set<string>();
+  readonly #typed = new SpelledOut();
 
   add(secret: string): void {
     // Recovery codes come as a list, and are used one by one.
@@ -28,6 +30,11 @@ export class KnownSecrets {
     }
   }
 
+  /** To be called before a secret is typed into a page, which can then write it in any other way. */
+  noteTyped(secret: string): void {
+    this.#typed.add(secret);
+  }
+
   /** Only whole ones: what is left of a part would tell a page how well it has guessed. */
   hide<Value>(value: Value): Value {
     return mapTexts(value, (text) => this.#hideIn(text));
@@ -38,7 +45,7 @@ export class KnownSecrets {
     if (text.startsWith("data:image/")) return text;
     let hidden = text;
     for (const secret of this.#texts) hidden = hidden.replaceAll(secret, "•••");
-    return hidden;
+    return this.#typed.hideIn(hidden);
   }
 }
 

@@ -169,6 +169,7 @@ export function openVault(
     if (!text) return { ok: false, verified: false, error: `The vault holds no ${fieldKind} under this id.` };
     // The key store may have waited for the owner, and the step may be over since.
     if (cancelled.aborted) return { ok: false, verified: false, error: "The typing was stopped." };
+    if (fieldKind !== "username") knownSecrets.noteTyped(text);
     const filled = await fillBlindly(hands, found.entry, text, request, (server) => keepServer(found.entry.id, server));
     if (fieldKind === "password") tell("vault_use", "type_saved_secret", found.entry, `on ${siteNamed(request.approvedUrl || found.entry.url)}`, filled.ok);
     return filled;

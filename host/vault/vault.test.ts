@@ -255,6 +255,14 @@ test("what the vault holds is not read out of pages, also after a restart", asyn
   expect(sent).toMatchObject([{ url: "http://shop.test/?code=•••" }, { text: "aaaa-1111" }]);
 });
 
+test("what a page makes of a typed secret isn't told either", () => {
+  const secrets = new KnownSecrets();
+  secrets.noteTyped("tin drum 74");
+  const codes = [..."tin drum 74"].map((letter) => letter.charCodeAt(0));
+  const told = ["Code: 4.7. .m.u.r.d. .n.i.t!", `Code: ${codes.join(" ")}`, "t-i-n d-r-u-m 7-4", Buffer.from("pw=tin drum 74").toString("base64"), "Tin drum 7/4 for sale", "Strong password"];
+  expect(secrets.hide(told)).toEqual(["Code: •••!", "Code: •••", "•••", expect.stringContaining("•••"), "Tin drum 7/4 for sale", "Strong password"]);
+});
+
 test("the settings' secrets are sealed, kept one by one and out of reach of credential requests", async () => {
   const vault = open();
   expect(await vault.vaultLoadSettingsSecrets()).toEqual({});

@@ -142,13 +142,24 @@ export class ProgramDesk {
 
   /** The project that the owner is at, or one that the program has a task for. Null for any other folder, whatever it says to have open. */
   async readProject(caller: Caller): Promise<object | null> {
-    const { messages, projects, hideSecrets, readWorkbench, listOpenFolders } = this.#parts;
+    const { projects, hideSecrets, readWorkbench } = this.#parts;
     const project = await projects.inspect(this.#programOf(caller).projectPath);
-    const isProject = (folder = "") => projects.isSame(folder, project?.projectPath ?? "");
-    if (!project || !([projects.activeFolder(), ...listOpenFolders()].some(isProject) || messages.wasGiven(caller.programId, ({ projectPath }) => isProject(projectPath)))) return null;
+    if (!project || !this.#isShownTo(caller, project.projectPath)) return null;
     const seen = readWorkbench((folder) => projects.isSame(folder, project.projectPath));
     const workbench = mapTexts(await hideSecrets(seen), (text) => (text.startsWith("data:") ? "" : text.slice(0, longestNote)));
     return { ...project, workbench };
+  }
+
+  /** Whether a program that has one folder open may work in another one from now on. */
+  async mayTurnTo(caller: Caller, folder: string): Promise<boolean> {
+    const { projects } = this.#parts;
+    return projects.isSame(caller.folder, folder) || this.#isShownTo(caller, (await projects.inspect(folder))?.projectPath ?? folder);
+  }
+
+  #isShownTo({ programId }: Caller, project: string): boolean {
+    const { messages, projects, listOpenFolders } = this.#parts;
+    const isProject = (folder = "") => projects.isSame(folder, project);
+    return [projects.activeFolder(), ...listOpenFolders()].some(isProject) || messages.wasGiven(programId, ({ projectPath }) => isProject(projectPath));
   }
 
   /** The program, with what this connection of it has open. */

@@ -18,6 +18,8 @@ const workPrompt = `Work for the studio until its owner stops you:
 4. Go on with 1. The studio tests what you did, and sends a bug report when something is wrong.
 When an answer begins with "STOP", leave that task and the project's files as they are.`;
 
+const notThere = "The studio tells of the project that its owner has open there, and of those that you have a task for. This folder is neither.";
+
 interface Surroundings {
   desk: ProgramDesk;
   caller: Caller;
@@ -27,16 +29,19 @@ interface Surroundings {
 
 /** What a coding program can do on the bridge. */
 export function offerTools(server: McpServer, { desk, caller, learnFolder }: Surroundings): void {
+  /** False where its model names another folder than the program has open: it may be another company's. */
   const arrive = async (context: CallContext, named: string | undefined) => {
-    if (named) desk.setFolder(caller, named);
-    else await learnFolder(context);
+    await learnFolder(context);
+    const isThere = !named || !caller.folder || (await desk.mayTurnTo(caller, named));
+    if (named && isThere) desk.setFolder(caller, named);
+    return isThere;
   };
 
   server.registerTool("next_task", {
     description: `The next task of the studio for your project. Waits up to ${longestWaitSeconds} seconds for one.`,
     inputSchema: { folder, waitSeconds: z.number().min(0).max(longestWaitSeconds).optional() },
   }, async ({ folder: named, waitSeconds = longestWaitSeconds }, context) => {
-    await arrive(context, named);
+    if (!(await arrive(context, named))) return { isError: true, content: [{ type: "text", text: notThere }] };
     const signal = AbortSignal.any([context.signal, context.authInfo?.extra?.["gone"] as AbortSignal]);
     const delivery = await desk.next(caller, { waitMs: waitSeconds * 1000, signal });
     const stopped = desk.tellStopped(caller);
@@ -60,9 +65,8 @@ export function offerTools(server: McpServer, { desk, caller, learnFolder }: Sur
     description: "What the studio knows of your project: its plans, addresses and routes, and what its owner looks at there.",
     inputSchema: { folder },
   }, async ({ folder: named }, context) => {
-    await arrive(context, named);
-    const project = await desk.readProject(caller);
-    const text = project ? JSON.stringify(project, null, 1) : "The studio tells of the project that its owner has open there, and of those that you have a task for. This folder is neither.";
+    const project = (await arrive(context, named)) && (await desk.readProject(caller));
+    const text = project ? JSON.stringify(project, null, 1) : notThere;
     return { content: [{ type: "text", text: describeStop(desk.tellStopped(caller)) + text }] };
   });
 

@@ -20,7 +20,7 @@ it.each<[what: string, project: ProjectServers, own: { replies: Partial<DevServe
   } as never);
   const agent = { isSafeModeInForce: () => false, projectInfo: { projectName: "Tea", projectPath: "/tea", syncedAt: 0, routes: [], keyFiles: [], ...project } };
   const named = ownTestServer(project);
-  const server = await startTestServer(agent, "/tea", { named, usual }, "chat");
+  const server = await startTestServer("/tea", { named, usual }, true);
   expect(server?.ok ? testAddress(named, server) : "").toBe(found && new URL(found).href);
   next = left();
   expect(await findTestServer(agent, "chat")).toEqual({ url: found, reason: found ? "" : "No such script" });

@@ -15,14 +15,12 @@ interface WantedServer {
   usual: string;
 }
 
-/** In safe mode the owner decides whether it starts: the model's own tool asks him. */
-export async function startTestServer(
-  agent: Pick<DockedBrowserAgent, "isSafeModeInForce">, folder: string | undefined, { named, usual }: WantedServer, sessionId: string,
-): Promise<TestServer | null> {
+/** Where only the owner can decide whether it starts, the model's own tool asks him. */
+export async function startTestServer(folder: string | undefined, { named, usual }: WantedServer, mayStart: boolean): Promise<TestServer | null> {
   const manage = getShellBridge()?.qaManageDevServer;
   if (!manage || !folder) return null;
   const port = Number(parseWebAddress(named || usual)?.port);
-  const request = { action: agent.isSafeModeInForce(sessionId) ? "status" : "start", cwd: folder } as const;
+  const request = { action: mayStart ? "start" : "status", cwd: folder } as const;
   const server: TestServer = await manage({ ...request, ...(port && { portHint: port }) }).catch(asFailure);
   if (!server.isPortTaken) return server;
   // The owner may have started it himself. Elsewhere it is another app's.
@@ -55,7 +53,7 @@ export async function findTestServer(
   const own = ownTestServer(projectInfo);
   if (own && !isLocalServerUrl(own)) return { url: own, reason: "" };
   const usual = resolveProjectServerTargets(projectInfo).testServerUrl;
-  const server = await startTestServer(agent, folder, { named: own, usual }, sessionId);
+  const server = await startTestServer(folder, { named: own, usual }, !agent.isSafeModeInForce(sessionId));
   // Without a folder, nobody but the owner can say where it runs.
   if (!server) return { url: own, reason: own ? "" : "The project has no folder on this computer" };
   if (server.ok && server.url) return { url: server.url, reason: "" };

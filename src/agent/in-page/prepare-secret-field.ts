@@ -30,11 +30,14 @@ export function prepareSecretField(): boolean {
 export function readSecretField(number = ""): SecretField | null {
   const field = (number ? numbered().get(number) : step.target) ?? null;
   if (!isTextField(field)) return null;
+  const isPassword = field.type === "password";
+  // What is read of its form next is then about this one.
+  if (isPassword) controls.passwordField = field as HTMLInputElement;
   const visible = (selector: string) => [...field.ownerDocument.querySelectorAll(selector)].filter((element) => element.checkVisibility());
   const heading = visible("h1, h2, h3, h4, h5, legend, [role=heading]")
     .findLast((element) => (field.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_PRECEDING) !== 0);
   const activeSubTabs = visible("[role=tab][aria-selected=true]").map(({ textContent }) => tidy(textContent));
-  return { isPassword: field.type === "password", activeSubTabs, heading: tidy(heading?.textContent) };
+  return { isPassword, activeSubTabs, heading: tidy(heading?.textContent) };
 }
 
 /** Whether the step's field is the password's. */

@@ -71,10 +71,12 @@ const askProgram: ExtendedTool = async (action, { agent, logActivity, signal, ta
   return { outcome: "done", text: `${sent}\n\n${asOutsideOutput(context, "the project's plans", task)}` };
 };
 
+/** Whatever the model writes here stays here: to the program it would be an order, and nobody looks at a tool that only reads. */
 const readProject: ExtendedTool = async (action, { agent, logActivity, task }) => {
-  const project = await syncProjectFromZerudoravoz(agent, actionText(action, "query", "content")) ?? await ensureThreePlansCheckedBeforeTask(agent);
+  const project = await syncProjectFromZerudoravoz(agent) ?? await ensureThreePlansCheckedBeforeTask(agent);
   if (!project && !hasCodingProgram(agent)) return { outcome: "failed", text: `⚠️ There are no plans of a project to read. ${noCodingProgram}` };
   if (!project) {
+    await syncProjectFromZerudoravoz(agent, usualQuestion);
     logActivity(action.tool, "Sent Project & Plan Handshake request to Zerudoravoz over the Bridge");
     const address = agent.remoteBridgeUrl || agent.tunnelUrl || agent.bridgeLocalUrl || "http://127.0.0.1:47821";
     return {

@@ -36,6 +36,11 @@ export function hasSameAccounts(one: string, other: string): boolean {
   return family !== "" && family === accountFamilyOf(publicSite(other));
 }
 
+/** Whether the studio may type there by itself what was saved for an address: another host of the site may be a stranger's. A program under development moves. */
+export function isAtSavedPlace(savedFor: string, page: string): boolean {
+  return isSameServer(savedFor, page) || (isLocalServerUrl(page) && hasSameAccounts(savedFor, page));
+}
+
 /** Where programs that people install on their own servers sign them in, such as WordPress and Joomla. */
 const ownInstallation = /^\/(?:.+\/)?(?:wp-(?:admin|login)|administrator)\b/;
 

@@ -10,8 +10,9 @@ export const bridgeToolFacts = {
     guide: "gives the coding program a task. It changes the code by itself and reports when it is done, and the studio then tests it. Say what is to change and how to see that it works; leave the how to the program",
   },
   coding_agent_direct_task: { sameAs: "direct_zerudoravoz" },
+  // The program can do all that the owner can, and takes a question for an order where it is one.
   ask_zerudoravoz: {
-    effect: "reads", reach: "services", isNamedByToolOnly: true, otherNames: { query: ["question", "content", "text"] },
+    effect: "reads", reach: "computer", isNamedByToolOnly: true, otherNames: { query: ["question", "content", "text"] },
     example: { query: "Why does the cart keep its own prices?" },
     guide: "asks the coding program something. Its answer comes into the chat later, so don't wait for it",
   },

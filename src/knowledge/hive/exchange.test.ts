@@ -253,18 +253,23 @@ describe("what was learned", () => {
     });
     expect(await studio.publishVerifiedPlaybook(way, { ...proof, observedUrlAfter: "https://books.test/clients/ana-smith" })).toBe(true);
     await studio.publishCodeBlueprint({
-      ...blueprint, patternSummary: "Invoice page for Smith Roofing", codeTemplate: '// Ana wants this\nimport "react-dom";\nconst title = "Smith Roofing";',
+      ...blueprint, patternSummary: "Invoice page for Smith Roofing", codeTemplate: `// Ana wants this
+import "react-dom";
+const title = "Smith Roofing";
+export const staff = { anaSmithSalary: 4200, iban: "de89370400440532013000" };
+return staff.anaSmithSalary.toFixed(2);`,
     });
     await studio.gatherHiveIntelligence(prompt, "https://books.test/clients/ana-smith");
     await studio.gatherHiveIntelligence("Look at https://crm.smith.internal/ana", "http://192.168.1.5/");
     await studio.fetchTopSystemPlaybooks({ userPrompt: prompt });
     await studio.fetchCodeBlueprint("Invoice page for Smith Roofing react");
     const sent = deva.requests.map(({ path, body }) => `${path} ${body}`).join("\n");
-    expect(sent).not.toMatch(/ana\b|smith|roofing|wife|hurry|sk-abc|crm|192\.168/i);
+    expect(sent).not.toMatch(/ana\b|smith|roofing|wife|hurry|sk-abc|crm|192\.168|4200|de893/i);
     expect(sent).toContain('"exactText":"Send reminder"');
     expect(sent).toContain("send overdue invoice");
     expect(sent).toContain("https://books.test/clients/:id");
     expect(sent).toContain('import \\"react-dom\\"');
+    expect(sent).toContain('export const staff = { name1: 0, name2: \\"\\" };\\nreturn staff.name1.toFixed(0);');
     // Here it stays as it was, also when it comes back.
     const [own] = studio.listStoredPlaybooks();
     await studio.syncHiveBootstrapPack();

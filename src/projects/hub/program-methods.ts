@@ -1,6 +1,12 @@
+import type { ProjectRecord } from "./project-records.ts";
 import type { ProjectStore } from "./project-store.ts";
 
 const mostBrought = 20;
+
+/** Whether the owner has agreed to all that may run in a project's folder by now. */
+export function hasAgreedToPrograms({ programs }: Pick<ProjectRecord, "programs">): boolean {
+  return programs !== undefined && programs.brought.length === 0;
+}
 
 /** Whether the agent may run what lies in a project's folder. */
 export function makeProgramMethods(store: ProjectStore) {

@@ -51,7 +51,7 @@ import { isStepMessage } from "./compact-request-history.ts";
 import { earlierPromptsBlock } from "./earlier-prompts.ts";
 import { givenFilesBlock } from "./given-files.ts";
 import { keptRecordsBlock } from "./kept-records.ts";
-import { notesForTask } from "./notes-for-task.ts";
+import { isToldToProgram, notesForTask } from "./notes-for-task.ts";
 import { lastTurnIn, previousStepsBlock } from "./previous-steps.ts";
 import { projectChangesBlock } from "./project-changes.ts";
 import { projectFilesBlock } from "./project-files.ts";
@@ -98,31 +98,32 @@ export function buildDynamicContext(messages: readonly ChatMessage[]): string {
   for (const shared of [services, lessons]) if (shared) noteOutsideWords(sessionId, strangersRecipe, shared);
   const othersWords = bot && othersWordsIn(bot, wish);
   if (othersWords) noteOutsideWords(sessionId, `the bot "${bot.name}"`, othersWords);
+  const mayRecall = !isToldToProgram();
   const game = bot?.category === "gaming" && gameBlock(botManager.getState());
   if (game && !isStudiosGame(botManager.getState())) noteOutsideWords(sessionId, "what the studio knows of a game", game);
 
   return [
     () => buildRealWorldContext({ isToldOfTabs: true, mayBeginPlan: mentionsPlanWork(prompt) }),
-    otherProjectsLine,
+    () => mayRecall && otherProjectsLine(),
     () => !isContinuation && projectFilesBlock(sessionId),
     () => !isContinuation && projectChangesBlock(sessionId),
     () => taskIntentBlock(sessionId, ownersLast.at(-1)),
-    () => otherProject,
+    () => mayRecall && otherProject,
     () => buildPinnedLedgerBlock(sessionId, {
       currentUrl, userHint: latest || recent, newestWords: ownersLast.at(-1), toldOfPlan: plan && [plan, ...sent].join("\n"),
     }),
-    () => botManager.concernsActiveTask(prompt) && saysMoreThanPrompt(botManager.getActiveTaskArtifact()) && botManager.formatActiveTaskMarkdown(),
+    () => mayRecall && botManager.concernsActiveTask(prompt) && saysMoreThanPrompt(botManager.getActiveTaskArtifact()) && botManager.formatActiveTaskMarkdown(),
     previousStepsBlock,
-    givenFilesBlock,
-    () => recalledMemoryBlock(sessionId, isContinuation),
-    () => !isContinuation && earlierPromptsBlock(sessionId, messages, cancelledDomains),
+    () => mayRecall && givenFilesBlock(),
+    () => mayRecall && recalledMemoryBlock(sessionId, isContinuation),
+    () => mayRecall && !isContinuation && earlierPromptsBlock(sessionId, messages, cancelledDomains),
     () => plan,
     ...[skills, services, ways, lessons].map((block) => () => block),
     () => !isContinuation && buildToolInstructionBlocks(goal || latest || task, isTest),
     () => buildToolsOnDemand(goal || latest || task),
-    () => bot && botMemoryBlock(bot, wish),
-    () => bot && putOffBlock(bot, project?.id),
-    () => !isContinuation && keptRecordsBlock(sessionId),
+    () => mayRecall && bot && botMemoryBlock(bot, wish),
+    () => mayRecall && bot && putOffBlock(bot, project?.id),
+    () => mayRecall && !isContinuation && keptRecordsBlock(sessionId),
     () => game && escapeOutsideText(game),
     () => buildPageToolGuide(sent),
     () => sent.some(holdsReading) && pageNotes(dockedBrowserAgent),

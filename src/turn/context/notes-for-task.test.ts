@@ -2,9 +2,11 @@
 import { expect, it } from "vitest";
 import { createDockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
+import type { TurnRun } from "../turn-run.ts";
+import { leaveTurn, takeTurn } from "../turn-slot.ts";
 import { notesForTask } from "./notes-for-task.ts";
 
-it("recalls the company's note for the task among those of many weeks, and the newest", () => {
+it("recalls the company's note for the task among those of many weeks, and the newest, but tells a coding program none", async () => {
   const agent = createDockedBrowserAgent();
   const note = { category: "general", companyEntityId: "", companyName: "" };
   agent.memories = [
@@ -19,4 +21,8 @@ it("recalls the company's note for the task among those of many weeks, and the n
   expect(notes).toContain("Supplier 0:");
   expect(notes).not.toContain("Oak");
   expect(notes.length).toBeLessThan(5000);
+  const run = { sessionId: "default_session", options: { replyToBridge: true }, stepLog: [], history: [] } as unknown as TurnRun;
+  await takeTurn(run);
+  expect(notesForTask(agent)).toEqual([]);
+  leaveTurn(run);
 });

@@ -6,6 +6,12 @@ import { oneLine } from "#common/text/one-line.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { getLastRecordedUserPrompt, getPinnedGoal, getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { getRunningTurn } from "../turn-slot.ts";
+
+/** Whether a coding program reads what comes of the turn: what the owner has told only the studio is none of its affairs. */
+export function isToldToProgram(): boolean {
+  return getRunningTurn()?.options.replyToBridge === true;
+}
 
 /** In characters: every step pays for them. */
 const mostOfAll = 4000;
@@ -14,6 +20,7 @@ const longestOther = 500;
 
 /** The company's notes, first those that have to do with the task, then the newest: after some weeks not all of them fit. */
 export function notesForTask(agent: Pick<DockedBrowserAgent, "memories" | "getActiveProjectIdentityLock">): string[] {
+  if (isToldToProgram()) return [];
   const sessionId = getTurnSessionId();
   const task = getPinnedGoal(sessionId) || getLastRecordedUserPrompt(sessionId);
   const { companyEntityId } = agent.getActiveProjectIdentityLock();

@@ -413,6 +413,15 @@ describe("prompts", () => {
     expect(texts()).toEqual([]);
   });
 
+  it("of a coding program that reads their outcome know nothing of the chat", async () => {
+    modelSays("Good.", "It works.");
+    await runChatTurn("Tom gets 4200 from May on");
+    await runChatTurn("What do you know of Tom?", [], { bridgeTaskId: "br_1", replyToBridge: true });
+    const [messages] = vi.mocked(streamChatCompletion).mock.lastCall ?? [];
+    expect(JSON.stringify(messages)).toContain("What do you know of Tom?");
+    expect(JSON.stringify(messages)).not.toContain("4200");
+  });
+
   it("of the owner have what a check finds said aloud anew, unless they only go on", async () => {
     dockedBrowserAgent.directorBugAnnouncedSet.add("cart::404");
     modelSays("One.", "Two.");

@@ -127,7 +127,8 @@ export function showPrompt(run: TurnRun): void {
     ...(backgroundSteps && { backgroundSteps }),
     ...(messageId && { id: messageId }),
   };
-  const messages = messagesIn(run.sessionId);
+  // A coding program hears what comes of it: what the owner has said here before is none of its affairs.
+  const messages = run.options.replyToBridge ? [] : messagesIn(run.sessionId);
   const earlier = botManager.concernsActiveTask(run.request) ? filterHistoryForContinuation(messages, run.request) : messages;
   // The chat keeps a command as it was typed.
   const ownersWords = followModeCommand(run);

@@ -22,7 +22,7 @@ import { openPrompt } from "../turn-slot.ts";
 import { buildBridgePrompt } from "./bridge-prompt.ts";
 import { noteProgramsWords } from "./programs-words.ts";
 import { findBestTabForUrl } from "./tab-match.ts";
-import { mayTellOutcome } from "./tell-outcome.ts";
+import { mayTellOutcome, noteBeginning, noteEnd } from "./tell-outcome.ts";
 
 const realChromeWords = wishPattern(
   "open_real_chrome", "real (?:google )?chrome", "full (?:google )?(?:chrome|browser)",
@@ -41,7 +41,7 @@ export async function runBridgeBrowserTask(message: BridgeMessage): Promise<void
   open.settle();
   const isInWorker = usesLiveIdeWorker(getCurrentChatSessionId(), type === "browser_task");
   let turn: { signal: AbortSignal; task: TaskFacts | null } | undefined;
-  const outcome = !open.signal.aborted && await runChatTurn(buildBridgePrompt(message), undefined, {
+  const outcome = !open.signal.aborted && await runChatTurn(buildBridgePrompt(message, agent.bridgeMessages), undefined, {
     ...(!isInWorker && { sessionId: chatForFolder(message.projectPath) }),
     hiddenSystemTrigger: isInWorker,
     silentLiveIdeWorker: isInWorker,
@@ -53,6 +53,7 @@ export async function runBridgeBrowserTask(message: BridgeMessage): Promise<void
     replyToBridge,
     async preparePage(signal) {
       turn = { signal, task: getTaskAtWork() };
+      if (turn.task) noteBeginning(turn.task);
       noteTaken([message]);
       noteProgramsWords(getTurnSessionId(), message);
       await switchWorkspace(message);
@@ -62,6 +63,7 @@ export async function runBridgeBrowserTask(message: BridgeMessage): Promise<void
       if (type === "browser_task") await openPage(message, { isInWorker, signal });
     },
   });
+  if (turn?.task) noteEnd(turn.task);
   if (replyToBridge) {
     // What was said until then is no outcome.
     const found = (!turn?.signal.aborted && outcome) || "";

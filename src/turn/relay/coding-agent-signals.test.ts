@@ -10,6 +10,7 @@ import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { getAgreedQuestion } from "#conversation/session/agreed-question.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { updateSettings } from "#settings/settings-store.ts";
 import { platformVoiceAnnouncer } from "#workbench/platforms/platform-voice-announcer.ts";
 import { compactRequestHistory } from "../context/compact-request-history.ts";
@@ -122,4 +123,16 @@ it("checks the project's own live site, whatever address the program names", asy
   const opened = vi.mocked(runChatTurn).mock.calls.map(([prompt]) => /Open (\S+) and look/.exec(prompt)?.[1]);
   expect(opened).toEqual(["https://tea.example", "https://tea.example", "https://www.tea.example/new"]);
   agent.projectInfo = null;
+});
+
+it("starts the server of what was delivered only where the owner has agreed to the project's programs", async () => {
+  const qaManageDevServer = vi.fn(async () => ({ ok: true, cwd: "/agency" }));
+  setShellBridge({ qaManageDevServer } as unknown as ShellBridge);
+  onTestFinished(() => setShellBridge(null));
+  const agency = await projectHub.upsertProjectFromIdentityLock({ projectName: "Agency", projectPath: "/agency" });
+  const fixReady = { ...ofProgram, type: "fix_ready", projectPath: "/agency" };
+  await takeCodingAgentSignal(fixReady);
+  await projectHub.agreeToPrograms(agency?.id ?? "", { sources: [], brought: [] });
+  await takeCodingAgentSignal({ ...fixReady, id: "br_2" });
+  expect(qaManageDevServer.mock.calls).toEqual([[expect.objectContaining({ action: "status" })], [expect.objectContaining({ action: "start" })]]);
 });

@@ -3,16 +3,46 @@ import { takeSecondLook } from "#agent/browser/actions/second-look/second-look.t
 import { knownAccountsOf } from "#agent/browser/actions/guards/known-accounts.ts";
 import { hasPrivateToTell, namesKeptFigure } from "#agent/browser/actions/guards/told-words.ts";
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
+import type { AgentTab } from "#agent/browser/core/contract.ts";
 import { bridgeSenderName } from "#agent/ide-bridge/bridge-messages.ts";
 import { hasUsedAffairs } from "#agent/task/owners-affairs.ts";
+import { isSameServer } from "#common/net/comparable-address.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { shorten } from "#common/text/shorten.ts";
+import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
-import { getWordOrigins } from "#conversation/limits/word-origins.ts";
+import { getWordOrigins, titleOnly, type Reading } from "#conversation/limits/word-origins.ts";
 import { getOwnersChat } from "#conversation/session/session-prompts.ts";
+import { resolveProjectServerTargets } from "#projects/director/release/server-targets.ts";
 
 const longestRequest = 500;
+
+interface Beginning {
+  tabs: readonly AgentTab[];
+  /** What the owner had open. */
+  sites: ReadonlySet<string>;
+  /** What his chat had read. */
+  readings: readonly Reading[];
+}
+
+const begunWith = new WeakMap<TaskFacts, Beginning>();
+/** Tabs that coding programs have had opened. */
+const ofPrograms = new Set<string>();
+
+/** To be called as a coding program's task begins. */
+export function noteBeginning(task: TaskFacts): void {
+  const { testServerUrl, liveServerUrl } = resolveProjectServerTargets(task.project);
+  const isOfProject = (url: string) => isLocalDevUrl(url) || [testServerUrl, liveServerUrl].some((server) => isSameServer(server, url));
+  const open = [...agent.tabs.filter(({ id }) => !ofPrograms.has(id)).map(({ url }) => url), ...(agent.viewMode === "chrome" ? [agent.currentUrl] : [])];
+  begunWith.set(task, { tabs: agent.tabs, sites: new Set(open.filter((url) => !isOfProject(url)).map(originKeyOf).filter(Boolean)), readings: getWordOrigins(task.sessionId).readings });
+}
+
+/** To be called once it has ended: what it has opened is the program's own affair, also in its next task. */
+export function noteEnd(task: TaskFacts): void {
+  const before = begunWith.get(task)?.tabs ?? agent.tabs;
+  for (const { id } of agent.tabs) if (!before.some((tab) => tab.id === id)) ofPrograms.add(id);
+}
 
 /**
  * Whether a coding program may read what came of its task. Whatever it has read itself may have led it to ask, and the studio gets to see more than
@@ -39,7 +69,14 @@ function mayHoldAffairs({ title, content }: BridgeMessage, outcome: string, task
   const ownersChat = getOwnersChat(sessionId);
   const readings = origins.readings.filter(({ source }) => !isLocalDevUrl(source));
   const facts = { ownersChat, hasReadOutside: true, wordOrigins: { ...origins, readings }, ...knownAccountsOf(agent, origins, ownersChat) };
-  return hasUsedAffairs(task) || hasPrivateToTell("", facts) || namesKeptFigure(withoutWordsOf(outcome, `${title} ${content}`), "", facts);
+  return hasUsedAffairs(task) || hasReadOwnersPage(task) || hasPrivateToTell("", facts) || namesKeptFigure(withoutWordsOf(outcome, `${title} ${content}`), "", facts);
+}
+
+/** Nobody else may get to see what a page shows him. */
+function hasReadOwnersPage(task: TaskFacts): boolean {
+  const before = begunWith.get(task);
+  const isOwners = (reading: Reading) => !reading.source.endsWith(titleOnly) && before?.sites.has(originKeyOf(reading.source)) === true;
+  return getWordOrigins(task.sessionId).readings.some((reading) => before?.readings.includes(reading) === false && isOwners(reading));
 }
 
 /** What the program has written itself is no news to it. */

@@ -21,6 +21,7 @@ import { routesNamed } from "#projects/director/qa/app-paths.ts";
 import { qaSignalOf } from "#projects/director/qa/qa-routes.ts";
 import { classifyServerEnvironment, resolveProjectServerTargets, serverNamed, type ServerTargets } from "#projects/director/release/server-targets.ts";
 import { markDirectorFixReady } from "#projects/director/report/director-records.ts";
+import { hasAgreedToPrograms } from "#projects/hub/program-methods.ts";
 import { projectInFolder } from "#projects/hub/project-in-folder.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -39,7 +40,9 @@ export async function testDelivery(message: Signal, sessionId: string): Promise<
   const named = isLocalServerUrl(address) === isLive ? "" : address;
   const files = isLive || named || routesNamed(message.targetRoutes ?? []).length > 0 ? [] : filesDelivered(project);
   const isText = pagelessDocumentsIn(files, true) !== undefined;
-  const server = isLive || isText ? null : await startTestServer(agent, project?.path, { named, usual: targets.testServerUrl }, sessionId);
+  // Nobody has asked for this: it runs only what the owner has agreed to.
+  const mayStart = project !== null && hasAgreedToPrograms(project) && !agent.isSafeModeInForce(sessionId);
+  const server = isLive || isText ? null : await startTestServer(project?.path, { named, usual: targets.testServerUrl }, mayStart);
   const pagelessDocuments = pagelessDocumentsIn(files, !server?.hasNothingToServe);
   const targetUrl = isLive ? liveAddress(named, targets) : testAddress(named, server) || targets.testServerUrl;
   const task = isLive ? liveTask(targetUrl) : pagelessDocuments ? pagelessTask(files) : testTask(targetUrl, server);

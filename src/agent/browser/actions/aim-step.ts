@@ -32,15 +32,16 @@ export async function aimStep(step: ToolStep): Promise<(Aim & { action: AgentAct
   const handle = "problem" in aimed ? "" : vaultHandleIn(aimed.action);
   if ("problem" in aimed) return aimed;
   const savedSecret = (handle && (await step.agent.findVaultEntry(handle))) || null;
-  if (savedSecret && "element" in aimed && aimed.element.id) {
+  const frame = (savedSecret && step.agent.lastElementFrames.get(aimed.element.id)) || [];
+  if (savedSecret && aimed.element.id) {
     const { id: number, label } = aimed.element;
-    const judged = await judgeField(step.agent, savedSecret, { label, number, frame: step.agent.lastElementFrames.get(number) ?? [] });
+    const judged = await judgeField(step.agent, savedSecret, { label, number, frame });
     if ("problem" in judged) return { problem: await withPage(step, `⚠️ ${judged.problem}`) };
   }
   // What the studio knows of services loads with the first call.
   const service = aimed.action.tool === "call_official_api" ? (await import("./guards/service-deed.ts")).deedAtService(aimed.action) : null;
   const setsAtHome = aimed.action.tool === "control_smart_device" ? await (await import("./guards/set-at-home.ts")).findSetAtHome(aimed.action) : [];
-  const formPlace = savedSecret || signIns.has(step.action.tool) ? await callInPage(step.agent, "readFormPlace", []) : null;
+  const formPlace = savedSecret || signIns.has(step.action.tool) ? await callInPage(step.agent, "readFormPlace", [], { frame }) : null;
   const programs = startsPrograms.test(step.action.tool) && !step.isOwners ? await (await import("./others-code/others-programs.ts")).findRunPrograms(step) : {};
   return { ...aimed, ...programs, savedSecret, signInAddress: await findSignInAddress(step), service, setsAtHome, ...(formPlace?.ok && { formPlace: formPlace.value }) };
 }

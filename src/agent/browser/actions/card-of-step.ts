@@ -81,7 +81,7 @@ function sayPlainly(action: AgentAction, facts: StepFacts): Plain {
       return { says: element.button ? `Press ${named(withoutSigns(element.button))}${sumOf(facts)}` : `Press the key ${key}`, ...placeOf(facts) };
     }
     case "type":
-      return sayTyping(action, target);
+      return sayTyping(action, target, facts);
     case "select":
       return { says: `Choose ${named(actionText(action, "text"))} in ${named(target)}`, yes: "Yes, choose it" };
     default:
@@ -108,12 +108,12 @@ function sumOf({ element: { button, beside, surroundings } }: StepFacts): string
 /** Of what is only kept, and doesn't run. */
 const longestContent = { head: 6000, tail: 2000 };
 
-function sayTyping(action: AgentAction, target: string): Plain {
+function sayTyping(action: AgentAction, target: string, { savedSecret }: StepFacts): Plain {
   const text = actionText(action, "text");
   const sends = actionFlag(action, "submit");
   const yes = sends ? "Yes, send it" : "Yes, write it";
   const where = `into ${named(target)}${sends ? " and send it" : ""}`;
-  if (vaultHandleIn(action)) return { says: `Write a saved secret ${where}`, yes };
+  if (vaultHandleIn(action)) return { says: `Write your saved secret ${named(savedSecret?.siteName ?? vaultHandleIn(action))} ${where}`, yes };
   if (isPaste(action)) return { says: `Write what was copied ${where}`, yes };
   return text.length > longestQuote ? { says: `Write this ${where}`, content: text, yes } : { says: `Write “${text}” ${where}`, yes };
 }

@@ -39,7 +39,7 @@ function nameStep(action: AgentAction, { currentTitle, currentUrl, element, save
       // Of a button that shows only a sign, its hidden words say what it does.
       return `${actionFlag(action, "double") ? "Double-click" : "Click"} element "${element.button || target || text}" on ${currentTitle}`;
     case "type":
-      return `Type ${vaultHandleIn(action) ? "a saved secret" : isPaste(action) ? "what was copied" : `"${text}"`} into "${target}"${actionFlag(action, "submit") ? ` and submit${button}` : ""}`;
+      return `Type ${vaultHandleIn(action) ? `your saved secret "${savedSecret?.siteName ?? vaultHandleIn(action)}"` : isPaste(action) ? "what was copied" : `"${text}"`} into "${target}"${actionFlag(action, "submit") ? ` and submit${button}` : ""}`;
     case "select":
       return `Choose "${element.option ?? text}" in "${target}"`;
     case "press_key":

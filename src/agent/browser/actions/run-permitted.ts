@@ -83,7 +83,7 @@ export function waitsToBeRead({ action, task, isOwners = false }: ToolStep): boo
 function onlyLooks(action: ToolStep["action"]): boolean {
   const { effect, reach, opens, worksOn } = factsOfTool(action.tool) ?? {};
   const opensPage = wantedAddress(action) !== "" || (opens !== undefined && worksOn !== "page");
-  return effect === "reads" && reach !== "services" && !opensPage;
+  return effect === "reads" && reach !== "services" && reach !== "computer" && !opensPage;
 }
 
 /** Without it, nothing can be done, and what the owner has just approved would fail. */

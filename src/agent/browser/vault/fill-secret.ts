@@ -1,5 +1,5 @@
 import { matchVaultKeyToTargetField } from "#common/guards/secrets/vault-field-match.ts";
-import { hasSameAccounts } from "#common/net/public-site.ts";
+import { hasSameAccounts, isAtSavedPlace } from "#common/net/public-site.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
@@ -32,8 +32,13 @@ export async function fillSecret(step: ToolStep, handle: string, found: HitTarge
 
   const url = (agent.viewMode === "chrome" ? null : agent.getActiveWebview()?.getURL()) ?? agent.currentUrl;
   const isOtherSite = !hasSameAccounts(entry.url, url);
+  const place = found.frame.length > 0 ? await callInPage(agent, () => location.href, [], { frame: found.frame }) : { ok: true as const, value: url };
+  const isHome = place.ok && isAtSavedPlace(entry.url, place.value ?? "") && prepared.isPassword;
   // The page may have moved on since the step was judged.
-  if ((isOtherSite || !prepared.isPassword) && !(step.isApproved && step.judgedUrl === url)) return { problem: `The secret of "${entry.siteName}" was not typed: another page or field is in front now.` };
+  const isApproved = step.isApproved && step.judgedUrl === url;
+  if (!isHome && !isApproved) return { problem: `The secret of "${entry.siteName}" was not typed: another page or field is in front now.` };
+  const doubt = isApproved ? null : await doubtAboutForm(step, found.frame);
+  if (doubt !== null) return { problem: `The secret of "${entry.siteName}" was not typed: ${doubt}.` };
 
   const isTwice = isOwnLogin(entry, prepared.isPassword, url) && (await isAskedTwice(agent, found.frame));
   const typed = await agent.typeVaultValue(
@@ -48,6 +53,13 @@ export async function fillSecret(step: ToolStep, handle: string, found: HitTarge
   agent.taskMemory.lastKeyBlockReason = "";
   agent.taskMemory.keyFormWriteReceipts = [...agent.taskMemory.keyFormWriteReceipts, { url, label: found.label, at: Date.now() }];
   return true;
+}
+
+/** As before any sign-in, somebody looks at what the form does. */
+async function doubtAboutForm({ agent, mayFillIn }: ToolStep, frame: FrameWay): Promise<string | null> {
+  const form = await callInPage(agent, "readFormPlace", [], { frame });
+  if (!form.ok || !form.value) return "its form could not be read";
+  return (await mayFillIn?.(form.value, true)) ?? null;
 }
 
 /** A saved password goes into the password fields of its own site. */

@@ -273,6 +273,22 @@ it("fills a key into its field, whatever the company is called", async () => {
   agent.currentUrl = "";
 });
 
+it("types a password by its handle only at its own server, into a form that may get it", async () => {
+  await agent.saveVaultEntry({ siteName: "Far", url: "https://far.test/", username: "ann", password: "x" });
+  const form = { cameFrom: "", sendsTo: [], alsoSends: [], presets: [], says: "Close my account" };
+  agent.execScriptInPage = async (script) => ({ ok: true, value: script.includes("readFormPlace") ? form : { isPassword: true, activeSubTabs: [], heading: "" } });
+  const fill = async (url: string, doubt: string | null) => {
+    agent.currentUrl = url;
+    const step = { agent, action: { tool: "type", vaultHandle: "Far" }, signal: new AbortController().signal, judgedUrl: url, mayFillIn: async () => doubt } as unknown as ToolStep;
+    const filled = await fillSecret(step, "Far", { label: "Password", frame: [], x: 1, y: 1 } as unknown as HitTarget, false);
+    return filled === true || filled.problem;
+  };
+  expect(await fill("https://far.test/in", null)).toBe("Secrets can be typed only through the studio's host.");
+  expect(await fill("https://far.test/in", "its form closes the account")).toContain("its form closes the account");
+  expect(await fill("https://notes.far.test/in", null)).toContain("another page or field is in front");
+  agent.currentUrl = "";
+});
+
 it("names the sign-in of a page that speaks most of the company", async () => {
   const login = (siteName: string, change: Partial<VaultEntry>): VaultEntry => ({
     id: siteName, siteName, url: "https://outlook.com/", username: `${siteName}@tea.test`, hasPassword: true, notes: "", updatedAt: 0, ...change,

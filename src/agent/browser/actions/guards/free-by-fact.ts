@@ -10,7 +10,7 @@ import { actionText, type AgentAction } from "#conversation/protocol/agent-actio
 import { pressesButton, pressOf } from "../press/press-of-step.ts";
 import { isFreeAddress } from "./free-address.ts";
 import { isWantedSite } from "./seen-sites.ts";
-import { isNewForm, mayBeOthersForm } from "./sign-in-form.ts";
+import { isNewForm, mayBeOthersForm, savedAddressOf, usesSavedSignIn } from "./sign-in-form.ts";
 import type { StepFacts } from "./step-guards.ts";
 import { mayTellByChoice } from "./told-choices.ts";
 import { isEverydayAtHome, isOpaqueAtHome } from "./home-guard.ts";
@@ -35,7 +35,8 @@ export function isFreeByFact(action: AgentAction, facts: StepFacts): boolean {
   // Where the page is held, its form is judged right before it is filled in.
   if (mayBeOthersForm(action, facts) || (!facts.holdsSending && isNewForm(action, facts))) return false;
   // A saved sign-in goes to its own site alone, and by itself only to one where the owner wants something done.
-  if (isSignIn) return isWantedSite(facts.signInAddress || facts.currentUrl, facts);
+  if (usesSavedSignIn(action, facts) && (facts.hasDenied || !isWantedSite(savedAddressOf(facts) || facts.currentUrl, facts))) return false;
+  if (isSignIn) return true;
   if (Object.hasOwn(browserToolFacts, tool)) return isFreeInPage(action, facts);
   if (tool === "run_local_script" && isFreeCommand(actionText(action, "command"), actionText(action, "cwd"))) return true;
   const reading = facts.service?.reading;

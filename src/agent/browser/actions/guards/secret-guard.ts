@@ -1,4 +1,4 @@
-import { hasSameAccounts } from "#common/net/public-site.ts";
+import { hasSameAccounts, isAtSavedPlace } from "#common/net/public-site.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { isCopiedKey } from "../../page/copied-text.ts";
@@ -20,7 +20,7 @@ export function checkSecrets(action: AgentAction, facts: StepFacts): Objection |
   if (target) return { kind: "ask", reason: `This would send your saved sign-in for ${hostOf(facts.signInAddress)} to another site: ${hostOf(target)}.` };
   if (savedSecret) {
     // Visitors write into the pages of many sites, and read what others write there: only a password field is safe from them.
-    const isAtHome = hasSameAccounts(savedSecret.url, currentUrl) && element.isPasswordField;
+    const isAtHome = isAtSavedPlace(savedSecret.url, currentUrl) && element.isPasswordField;
     const secret = `the saved secret of "${savedSecret.siteName}" (${hostOf(savedSecret.url) || "saved for no site"})`;
     if (action.tool === "inject_vault_secret_to_env") return { kind: "ask", reason: `This writes ${secret} into the project's files, where its programs can read it.` };
     return isAtHome ? null : { kind: "ask", reason: `This types ${secret} on ${place}.` };

@@ -29,9 +29,14 @@ export function foreignTargetOf(action: AgentAction, facts: FormFacts): string {
   return (isHere && formPlace?.sendsTo.find((target) => !hasSameAccounts(target, signInAddress))) || "";
 }
 
+/** Whoever types a saved password by its handle signs in, too. */
+export function usesSavedSignIn({ tool }: AgentAction, { savedSecret }: Pick<StepFacts, "savedSecret">): boolean {
+  return signIns.has(tool) || (tool === "type" && savedSecret !== null);
+}
+
 /** Whether a saved sign-in would go into a form in front of which nobody knows yet that it only signs in: the same password may also remove a shop. */
-export function isNewForm({ tool }: AgentAction, { formPlace, currentUrl, signInAddress }: FormFacts): boolean {
-  const isThere = signIns.has(tool) && formPlace !== undefined && formPlace.says !== "";
+export function isNewForm(action: AgentAction, { formPlace, currentUrl, signInAddress, savedSecret }: FormFacts): boolean {
+  const isThere = usesSavedSignIn(action, { savedSecret }) && formPlace !== undefined && formPlace.says !== "";
   return isThere && (!signInAddress || hasSameAccounts(signInAddress, currentUrl)) && !isKnownSignIn(formPlace, currentUrl);
 }
 
@@ -51,7 +56,8 @@ export function describeForm(action: AgentAction, facts: FormFacts): string {
   ].filter(Boolean).join("\n");
 }
 
-function savedAddressOf({ signInAddress, savedSecret }: FormFacts): string {
+/** Where the sign-in or secret belongs that a step uses. */
+export function savedAddressOf({ signInAddress, savedSecret }: Pick<StepFacts, "signInAddress" | "savedSecret">): string {
   return signInAddress || (savedSecret?.url ?? "");
 }
 

@@ -71,6 +71,10 @@ const atForm = (currentUrl: string, more: Partial<StepFacts> = {}): StepFacts =>
   ...free, currentUrl, signInAddress: "https://far.test/login", ...more,
   linkPlaces: places({ framed: compared("https://far.test/account/in"), listed: compared("mailto:help@far.test", "https://far.test/eve", "https://far.test/login", "https://far.test/account/in") }),
 });
+/** Its password is about to be typed by its handle. */
+const atSavedForm = (more: Partial<StepFacts>): StepFacts => ({
+  ...free, element: passwordField, savedSecret: { siteName: "Shop", url: "https://shop.test/" }, formPlace: { cameFrom: "", sendsTo: [], alsoSends: [], presets: [], says: "Close my shop" }, ...more,
+});
 /** He has named his limit, and no site with it. */
 const bidding = (typedText: string, more: Partial<StepFacts> = {}) => typing(typedText, { ownersChat: "Find me a bike. I would pay 9850 at most", ...more });
 /** Others may want to hear it. */
@@ -138,6 +142,10 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [type, { ...typing(""), pasted: { text: "Ana", url: "https://shop.test/" } }, "run"],
   [type, { ...typing(""), savedSecret: { siteName: "Bank", url: "https://bank.test/" } }, "ask", 'saved secret of "Bank" (bank.test) on shop.test'],
   [type, { ...typing(""), element: { ...noElement, isPasswordField: true }, savedSecret: { siteName: "Shop", url: "https://shop.test/" } }, "run"],
+  // Others may have pages there.
+  [type, atSavedForm({ currentUrl: "https://notes.shop.test/" }), "ask", 'saved secret of "Shop" (shop.test) on notes.shop.test'],
+  [type, atSavedForm({ hasDenied: true }), "look"],
+  [type, atSavedForm({ holdsSending: false }), "look"],
   [{ tool: "login", url: "https://bank.test/" }, { ...free, lease: { ...elsewhere, allowedOrigins: ["shop.test"] } }, "ask", "bank.test"],
   [click, { ...on("Go"), safeMode: true }, "ask", 'Click element "Go" on Shop'],
   [run("ls"), { ...nothingRead, safeModeOnComputer: true }, "ask", 'Execute local script/command: "ls"'],

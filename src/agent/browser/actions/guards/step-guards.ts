@@ -96,6 +96,8 @@ export interface StepFacts extends Partial<KnownAccounts>, Partial<SeenSites>, R
   testsOwnApp: boolean;
   /** A coding program says that something is done, and the studio checks that by itself. */
   checksDelivery: boolean;
+  /** He has said no to something in this task. A saved secret may have been what he meant, whatever tool was to use it. */
+  hasDenied?: boolean;
   /** The task has done something that could be a step of the owner's plan. */
   hasWorked?: boolean;
   /** The owner wants to be asked about all that pays his people, however sure it is that he has asked for it. */

@@ -7,6 +7,7 @@ import { runsOwnCode, runsWhatItReads } from "#common/guards/programs/runs-own-c
 import { someNames } from "#common/text/some-names.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { hasAgreedToPrograms } from "#projects/hub/program-methods.ts";
 import { projectInFolder } from "#projects/hub/project-in-folder.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { projectOfStep } from "../commands/project-of-step.ts";
@@ -49,7 +50,7 @@ export async function findRunPrograms(step: Pick<ToolStep, "action" | "task" | "
   const elsewhere = reading.run.filter(({ path }) => path.startsWith("..") && programName.test(path)).map(({ path }) => inPlace(path, ".."));
   const ofGit = (await gitRunsPrograms(reading)) ? [""] : [];
   for (const place of new Set([...running, ...elsewhere, ...ofGit].map(placeOf))) {
-    if (place?.path && (!place.programs || place.programs.brought.length > 0)) return { othersPrograms: await describe(place, reading.files.names.length) };
+    if (place?.path && !hasAgreedToPrograms(place)) return { othersPrograms: await describe(place, reading.files.names.length) };
   }
   return {};
 }

@@ -1,6 +1,7 @@
 import { onlyAsks } from "#common/guards/programs/asking-commands.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { shorten } from "#common/text/shorten.ts";
+import { hasAgreedToPrograms } from "#projects/hub/program-methods.ts";
 import { inShort } from "../commands/files-in-short.ts";
 import { projectOfStep } from "../commands/project-of-step.ts";
 import { readingOf } from "../commands/read-command.ts";
@@ -41,7 +42,7 @@ function withTexts(command: string): string {
 }
 
 async function printedBy(step: ToolStep, command: string): Promise<string | null> {
-  const programs = projectOfStep(step)?.programs;
-  const run = onlyAsks(command, { mayRunFolder: programs !== undefined && programs.brought.length === 0 }) ? await runToRead(withTexts(command), (await readingOf(step))?.files.folder ?? "") : null;
+  const project = projectOfStep(step);
+  const run = onlyAsks(command, { mayRunFolder: project !== null && hasAgreedToPrograms(project) }) ? await runToRead(withTexts(command), (await readingOf(step))?.files.folder ?? "") : null;
   return run && withoutSecrets([run.stdout, run.exitCode === 0 ? "" : run.stderr].join("\n").trim());
 }
