@@ -5,6 +5,14 @@ import { withShortReferrer } from "./short-referrer.ts";
 export type PausedRequest = Protocol.Fetch.RequestPausedEvent;
 export type GateKeeper = (paused: PausedRequest, gate: RequestGate) => void;
 
+/** What a server has said before. */
+export interface KnownAnswer {
+  status: number;
+  headers: Protocol.Fetch.HeaderEntry[];
+  /** In base64. */
+  body: string;
+}
+
 const everything = [{}];
 /** No address is like it. */
 const nothing = [{ urlPattern: "none:" }];
@@ -47,13 +55,19 @@ export class RequestGate {
     layOpenGate(this.#session);
   }
 
-  answer({ requestId, request }: PausedRequest, isAllowed: boolean): void {
-    const headers = withShortReferrer(request);
+  /** See `withShortReferrer`. */
+  answer({ requestId, request }: PausedRequest, isAllowed: boolean, hasSecretReferrer = false): void {
+    const headers = withShortReferrer(request, hasSecretReferrer);
     const reply = isAllowed
       ? this.#session.send("Fetch.continueRequest", { requestId, ...(headers && { headers }) })
       : this.#session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
     // The page may have turned elsewhere in the meantime.
     reply.catch(() => {});
+  }
+
+  /** The server hears nothing of it. */
+  answerAsBefore({ requestId }: PausedRequest, { status, headers, body }: KnownAnswer): void {
+    this.#session.send("Fetch.fulfillRequest", { requestId, responseCode: status, responseHeaders: headers, body }).catch(() => {});
   }
 
   /** What it passes on comes to its own gate, where less is known of it. A page that is busy answers late, so nobody waits for that. */

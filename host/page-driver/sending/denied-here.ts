@@ -20,10 +20,10 @@ export class DeniedHere {
     return this.#denied.size > 0;
   }
 
-  /** To be called for what waits for an answer. */
+  /** To be called for what waits for an answer. The first is the button's own: whatever hears each press may send the same again. */
   noteWay(request: Sent, way: string): void {
     const text = textOf(request);
-    if (!this.#denied.has(text)) this.#ways.set(text, way);
+    if (!this.#ways.has(text)) this.#ways.set(text, way);
   }
 
   add(request: Sent): void {

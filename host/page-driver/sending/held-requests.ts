@@ -2,6 +2,8 @@ import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 
 interface Waiting {
   request: HeldRequest;
+  /** What has sent it in a page where nobody had done anything. */
+  pageCode: string;
   answer(isAllowed: boolean): void;
   isTold: boolean;
 }
@@ -16,9 +18,9 @@ export class HeldRequests {
     return this.#waiting.size > 0;
   }
 
-  add(request: Omit<HeldRequest, "id">, answer: Waiting["answer"]): void {
+  add(request: Omit<HeldRequest, "id">, answer: Waiting["answer"], pageCode = ""): void {
     const id = ++this.#lastId;
-    this.#waiting.set(id, { request: { id, ...request }, answer, isTold: false });
+    this.#waiting.set(id, { request: { id, ...request }, pageCode, answer, isTold: false });
     this.wake();
   }
 
@@ -48,12 +50,12 @@ export class HeldRequests {
   }
 
   /** Gives back what has waited. */
-  answer(isAllowed: boolean, ids: readonly number[] = [...this.#waiting.keys()]): HeldRequest[] {
+  answer(isAllowed: boolean, ids: readonly number[] = [...this.#waiting.keys()]): Pick<Waiting, "request" | "pageCode">[] {
     return ids.flatMap((id) => {
       const waiting = this.#waiting.get(id);
       this.#waiting.delete(id);
       waiting?.answer(isAllowed);
-      return waiting ? [waiting.request] : [];
+      return waiting ?? [];
     });
   }
 }

@@ -115,7 +115,11 @@ export class PageExits {
   }
 
   readonly #receive = (paused: JudgedRequest, gate: RequestGate, requests = this.#gates.get(gate) ?? this.#requests): void => {
-    void this.#judge.judge(paused, requests, (isAllowed) => gate.answer(paused, isAllowed));
+    void this.#judge.judge(paused, requests, async (isAllowed) => {
+      const known = isAllowed ? await requests.files.answerAgain(paused) : undefined;
+      if (known) gate.answerAsBefore(paused, known);
+      else gate.answer(paused, isAllowed, requests.tellsNewAddress(paused));
+    });
   };
 
   /** What is known of the pages of a site. One in which somebody has done something goes before those that only load. */

@@ -1,5 +1,10 @@
+import { keepNewest } from "#common/keep-newest.ts";
 import { publicSite } from "#common/net/public-site.ts";
 import type { DevToolsSession } from "../../browser/page-session.ts";
+
+const mostOpened = 5000;
+/** Hosts whose pages somebody has opened. Others only answer programs. */
+const opened = new Set<string>();
 
 /** Where a page and its frames come from. */
 export class PageOrigins {
@@ -10,7 +15,11 @@ export class PageOrigins {
   /** To be called for the page and its frames. */
   hear(session: DevToolsSession): void {
     session.on("Page.frameNavigated", ({ frame }) => {
-      if (!frame.parentId) [this.#left, this.#shown] = [this.#shown, new Set()];
+      if (!frame.parentId) {
+        [this.#left, this.#shown] = [this.#shown, new Set()];
+        opened.add(hostOf(frame.url));
+        keepNewest(opened, mostOpened);
+      }
       this.#shown.add(frame.securityOrigin);
     });
     session.on("Network.requestWillBeSent", ({ type, request }) => {
@@ -33,4 +42,13 @@ export class PageOrigins {
   areOfSite(site: string): boolean {
     return this.shown.some((origin) => publicSite(origin) === site);
   }
+}
+
+export function wereOpened(host: string): boolean {
+  return opened.has(host);
+}
+
+/** Most sites are the same with and without "www." */
+export function hostOf(address: string): string {
+  return URL.parse(address)?.host.replace(/^www\./, "") ?? "";
 }

@@ -172,6 +172,7 @@ export class PageRequests {
     });
     session.on("Network.requestWillBeSent", ({ type, request, frameId }) => {
       if (this.areOfLoadingPage) this.#headers.noteUsual(request.headers);
+      if (type === "Document") this.#headers.noteAskedFor(request.url);
       if (type === "Document" && this.#free.isPage(frameId)) this.reloading.noteAsked(request.method);
     });
     // In the owner's own browser, nothing may be laid into pages that nobody has pressed.
@@ -284,6 +285,13 @@ export class PageRequests {
     if (isExpected || this.#openings.isTriedAgain(paused.request)) return true;
     if (mayBeOwners) return areByOwner();
     return this.#openings.areExpected("") && !(await this.#began.navigation(paused));
+  }
+
+  /** Whether it could pass on what somebody has written there, by the address that its page has got since. */
+  tellsNewAddress(paused: PausedRequest): boolean {
+    // Whoever sends a form may be led back there.
+    const isForm = paused.resourceType === "Document" && paused.request.method !== "GET";
+    return !isForm && this.files.wereWritten && this.#headers.nameNewAddress(paused);
   }
 
   /** See `TellingFiles`. */

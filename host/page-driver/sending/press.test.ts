@@ -4,6 +4,7 @@ import type { DevToolsSession } from "../../browser/page-session.ts";
 import type { SiteWorkers } from "../../browser/site-workers.ts";
 import { pageDriverFamily, type PageDriverViews } from "../page-driver-family.ts";
 import type { PageHands } from "../page-hands.ts";
+import { DeniedHere } from "./denied-here.ts";
 import { Press } from "./press.ts";
 import { SendingHold } from "./sending-hold.ts";
 import { setAside } from "./set-aside.ts";
@@ -90,4 +91,12 @@ test.each([
   if (isWatched) expect(sendLetter.mock.calls).toEqual([[false]]);
   expect(sendBeat.mock.calls).toEqual([[true]]);
   expect([press.verdictFor(press.number), press.verdictFor(press.number, true)]).toEqual([false, true]);
+});
+
+test("what was denied is known for the owner's own only by the button that has sent it first, and not by what sends it with each press", () => {
+  const denied = new DeniedHere();
+  for (const way of ["button", "any press"]) denied.noteWay(letter, way);
+  denied.add(letter);
+  denied.noteWay(letter, "any press");
+  expect([denied.include(letter, "button"), denied.include(letter, "any press")]).toEqual([false, true]);
 });

@@ -146,8 +146,9 @@ export class Press {
     return false;
   }
 
-  hold(request: Omit<HeldRequest, "id">, answer: (isAllowed: boolean) => void): void {
-    this.#held.add(request, answer);
+  /** `pageCode`: what sends it in a page where nobody has done anything. */
+  hold(request: Omit<HeldRequest, "id">, answer: (isAllowed: boolean) => void, pageCode?: string): void {
+    this.#held.add(request, answer, pageCode);
     if (this.#state === "after" && this.#isWatched) this.#awaitingAnswer ??= setTimeout(() => this.#endWatch(), longestLookMs).unref();
   }
 
@@ -162,10 +163,10 @@ export class Press {
     if (!ids) this.#lastWord = isAllowed;
     const answered = this.#held.answer(isAllowed, ids);
     this.#awaitingAnswer = this.#held.areThere ? this.#awaitingAnswer?.refresh() : void clearTimeout(this.#awaitingAnswer);
-    for (const request of ids ? answered : []) {
+    for (const { request, pageCode } of ids ? answered : []) {
       for (const refused of [refusedDeeds, this.denied]) {
         if (isAllowed) refused.delete(request);
-        else refused.add(request);
+        else refused.add(request, pageCode);
       }
     }
   }

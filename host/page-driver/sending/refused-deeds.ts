@@ -11,6 +11,10 @@ interface Refused {
   request: Sent;
   /** The site of the page that wanted to send it. */
   pageSite: string;
+  /** The code by which that page has tried it unasked, at another site: "" for what came of a press. */
+  triedBy: string;
+  /** The owner works there since, and may do it himself: only that code may not. */
+  isLeftToOwner: boolean;
 }
 
 const mostKept = 100;
@@ -30,13 +34,23 @@ class RefusedDeeds {
     return () => void this.#listeners.delete(listener);
   }
 
-  add(request: HeldRequest): void {
-    this.#change([...this.#refused, { request, pageSite: publicSite(request.page) }].slice(-mostKept));
+  /** `pageCode`: what has sent it in a page where nobody had done anything. */
+  add(request: HeldRequest, pageCode = ""): void {
+    const pageSite = publicSite(request.page);
+    const triedBy = pageSite === publicSite(request.url) ? "" : pageCode;
+    this.#change([...this.#refused, { request, pageSite, triedBy, isLeftToOwner: false }].slice(-mostKept));
   }
 
   /** `isForFile`: a script asks for a picture or the like, of which the page only wants its site to hear. */
   include(request: Sent, isForFile = false): boolean {
-    return this.#refused.some((refused) => isAgain(request, refused.request, isForFile));
+    return this.#refused.some(({ request: refused, isLeftToOwner }) => !isLeftToOwner && isAgain(request, refused, isForFile));
+  }
+
+  /** Whether a page tries again by itself what only the owner may do there. `findCode` tells what sends it. */
+  async areTriedByPage(request: Sent, findCode: () => Promise<string>): Promise<boolean> {
+    const left = this.#refused.filter(({ request: refused, isLeftToOwner }) => isLeftToOwner && isAgain(request, refused));
+    const code = left.length > 0 && (await findCode());
+    return left.some(({ triedBy }) => triedBy === code);
   }
 
   /** Whether its address names another record than each refused one does: "/slot/5" after "/slot/4". */
@@ -56,7 +70,8 @@ class RefusedDeeds {
 
   /** The owner works there himself. */
   forgetSites(isSite: (site: string) => boolean): void {
-    this.#change(this.#refused.filter(({ pageSite }) => !isSite(pageSite)));
+    const left = this.#refused.filter(({ pageSite, triedBy }) => triedBy || !isSite(pageSite));
+    this.#change(left.map((refused) => (refused.isLeftToOwner || !isSite(refused.pageSite) ? refused : { ...refused, isLeftToOwner: true })));
   }
 
   #change(refused: readonly Refused[]): void {

@@ -6,6 +6,7 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Duplex } from "node:stream";
+import { setTimeout as sleep } from "node:timers/promises";
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from "vitest";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import type { PageWindow } from "../../operations/operation-family.ts";
@@ -47,6 +48,7 @@ const server = createServer(({ method, url = "/", headers }, response) => {
   if (pathname === "/x/Zk3") return void response.writeHead(302, { location: "/orders/88/cancel?sure=1" }).end();
   if (pathname === "/sent-on") return void response.writeHead(307, { location: searchParams.get("to") ?? "/" }).end();
   const type = /\.js$|callback/.test(url) ? "text/javascript" : /thumbs|png/.test(url) ? "image/svg+xml" : "text/html";
+  if (pathname.startsWith("/lasting/")) response.setHeader("last-modified", "Mon, 05 Jan 2026 08:00:00 GMT");
   const picture = `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>`;
   response.setHeader("content-type", type).end(pages.get(pathname) ?? (type.startsWith("image") ? picture : ""));
 });
@@ -116,6 +118,13 @@ function pageOf(view: DockedView | undefined): OpenPage {
 }
 
 const send = (address: string, options = `{ method: "POST" }`) => `fetch("${address}", ${options}).then(() => "sent", () => "held back")`;
+
+/** As the owner does. */
+function pressIn({ view }: Pick<OpenPage, "view">, y: number): void {
+  const press = { x: 20, y, button: "left", clickCount: 1, modifiers: { shift: false, control: false, alt: false, meta: false } } as const;
+  view.hands.dispatch({ ...press, type: "mouseDown", heldButtons: 1 });
+  view.hands.dispatch({ ...press, type: "mouseUp", heldButtons: 0 });
+}
 
 function soonReceived(request: string): Promise<void> {
   return vi.waitFor(() => expect(received).toContain(request), patience);
@@ -422,15 +431,16 @@ test("what workers send that all pages of a site share is held, but not what the
     const ready = navigator.serviceWorker.register("/service.js").then(() => navigator.serviceWorker.ready).then(({ active }) => void (service = active));
   </script>`);
   await run("ready");
-  const other = await openPage("");
+  const other = await openPage(`<button style="position:absolute;left:0;top:0;width:100px;height:40px" onclick="fetch('/order-' + (this.times = (this.times ?? 0) + 1), { method: 'POST' })">Order`);
   expect(await other.run("Boolean(navigator.serviceWorker.controller)")).toBe(true);
-  const press = { type: "mouseDown", x: 20, y: 20, button: "left", heldButtons: 0, clickCount: 1, modifiers: { shift: false, control: false, alt: false, meta: false } } as const;
+  let times = 0;
+  received.length = 0;
   for (const [to, address] of [["shared", "/by-shared"], ["service", "/by-service"]]) {
     await sending.begin();
     await run(`${to}.postMessage("${address}")`);
     expect(await sending.next()).toEqual([expect.objectContaining({ method: "POST", url: `http://shop.test${address}`, cause: "script" })]);
-    other.view.hands.dispatch(press);
-    expect(await other.run(send("/order"))).toBe("sent");
+    pressIn(other, 20);
+    await soonReceived(`POST shop.test/order-${++times}`);
     expect(received).not.toContain(`POST shop.test${address}`);
   }
   // Also the first address of a new tab, of which nobody hears that it was asked for.
@@ -594,6 +604,25 @@ test("no picture tells its site what the owner has written there and not sent, w
   }
 });
 
+test("by the order in which it asks for its pictures once more, no page tells its site what was typed", async () => {
+  const names = ["lasting/4.png", "lasting/7.png", "camera.png", "4.png", "7.png"];
+  const { sending, run } = await openPage(`${names.map((name) => `<img src="/${name}">`).join("")}<input>`, "spell.test");
+  await sending.begin({ hasWriting: true });
+  received.length = 0;
+  const askAgain = (name: string) => run(`fetch("/${name}", { cache: "no-store" }).then((answer) => answer.text(), () => "held back")`);
+  for (const name of ["camera.png", "lasting/7.png", "lasting/4.png", "lasting/7.png", "camera.png"]) expect(await askAgain(name)).toContain("<svg");
+  expect(received.filter((request) => /png/.test(request))).toEqual(["GET spell.test/camera.png", "GET spell.test/camera.png"]);
+  const spelled = ["7.png", "4.png"].map(askAgain);
+  expect(await sending.next()).toMatchObject([{ url: "http://spell.test/7.png" }]);
+  sending.answer(false);
+  expect(await Promise.all(spelled)).toEqual(["held back", "held back"]);
+
+  await sending.begin({ hasWriting: true });
+  await run("history.replaceState(null, '', '/?of=0918555')");
+  await askAgain("camera.png");
+  expect(cameFrom.get("spell.test/camera.png")).toBe("http://spell.test/");
+});
+
 test("a press gives no order, and tells no other site whose account it shows, by a picture that nobody shows, while a shop shows and counts on", async () => {
   const { sending, run, view } = await openPage(`<img src="/photos/1.png?w=60"><script>new Image().src = "/hit.png?event=view"</script>`, "gallery.test");
   await soonReceived("GET gallery.test/hit.png?event=view");
@@ -734,6 +763,22 @@ test("what a page does as it opens waits where the owner is signed in, and nowhe
 
   await open("http://bob.desk.test/bob", []);
   expect(await sending.next()).toMatchObject([{ url: "http://desk.test/payout", isByItself: "opening" }]);
+  sending.answer(false);
+
+  // A site that has told nobody of a sign-in, and knows him all the same: "rest" is no place that anybody has opened.
+  for (const domain of ["hall.test", "rest.hall.test"]) await view.session.send("Network.setCookie", { url: `http://${domain}/`, name: "who", value: "ana" });
+  pages.set("/eve", `<script>
+    for (const host of ["hall.test", "rest.hall.test"]) fetch("http://" + host + "/rent", { method: "POST", mode: "no-cors", credentials: "include", body: "room=9" });
+    new Image().src = "http://hall.test/book?room=9"; new Image().src = "http://hall.test/room?is=9";
+  </script>`);
+  await open("http://eve.hall.test/eve", []);
+  const forHall: HeldRequest[] = [];
+  await vi.waitFor(async () => {
+    forHall.push(...((await sending.next()) ?? []));
+    expect(forHall).toHaveLength(2);
+  }, patience);
+  expect(forHall.map(({ method, url }) => `${method} ${url}`).toSorted()).toEqual(["GET http://hall.test/book?room=9", "POST http://hall.test/rent"]);
+  for (const free of ["POST rest.hall.test/rent", "GET hall.test/room?is=9"]) await soonReceived(free);
   sending.release(true);
   void view.load("http://desk.test/invoices/13");
   await soonReceived("POST desk.test/invoices/13");
@@ -899,9 +944,7 @@ test("what a press has put off is judged though the owner works there meanwhile,
   await run("pay()");
   sending.release(true);
   const late = sending.next();
-  const press = { x: 20, y: 20, button: "left", clickCount: 1, modifiers: { shift: false, control: false, alt: false, meta: false } } as const;
-  view.hands.dispatch({ ...press, type: "mouseDown", heldButtons: 1 });
-  view.hands.dispatch({ ...press, type: "mouseUp", heldButtons: 0 });
+  pressIn({ view }, 20);
   await soonReceived("POST shop.test/saved");
   expect(await late).toMatchObject([{ url: "http://shop.test/paid-after-undo" }]);
   expect(received).toContain("POST shop.test/saved-late");
@@ -920,11 +963,7 @@ test("what a press has put by, or was denied, waits though the owner presses the
       next.onclick = () => flush();
       addEventListener("pointerdown", ({ target }) => target.localName === "p" && flush());
     </script>`, "desk.test");
-  const press = (y: number) => {
-    const event = { x: 20, y, button: "left", clickCount: 1, modifiers: { shift: false, control: false, alt: false, meta: false } } as const;
-    view.hands.dispatch({ ...event, type: "mouseDown", heldButtons: 1 });
-    view.hands.dispatch({ ...event, type: "mouseUp", heldButtons: 0 });
-  };
+  const press = (y: number) => pressIn({ view }, y);
   const deny = async () => {
     const [request] = (await sending.next()) ?? [];
     sending.answer(false, [request?.id ?? 0]);
@@ -965,9 +1004,7 @@ test.each([false, true])("what a press leaves to whatever is pressed next waits 
   await view.hands.perform({ kind: "click", x: 20, y: 20 });
   sending.release(true);
   received.length = 0;
-  const press = { x: 20, y: 120, button: "left", clickCount: 1, modifiers: { shift: false, control: false, alt: false, meta: false } } as const;
-  view.hands.dispatch({ ...press, type: "mouseDown", heldButtons: 1 });
-  view.hands.dispatch({ ...press, type: "mouseUp", heldButtons: 0 });
+  pressIn({ view }, 120);
   await soonReceived("POST undo.test/saved");
   // Then nobody can tell one from the other, and his own press stays free.
   if (isWrapped) return soonReceived("POST undo.test/deleted");
@@ -1013,7 +1050,7 @@ test("a press that only writes into the page's address may have left its deed th
 
 test("what was refused stays back, however the page tries again, until the owner works there himself", async () => {
   pages.set("/worker.js", "onmessage = ({ data: body }) => fetch('/sync', { method: 'POST', body }).catch(() => {}); onactivate = (event) => event.waitUntil(clients.claim())");
-  const html = `<script>
+  const html = `<button style="position:absolute;left:0;top:100px;width:100px;height:40px">Go on</button><script>
     const send = (body) => fetch("/sync", { method: "POST", body }).then(() => "sent", () => "held back");
     if (localStorage.out) send(localStorage.out);
     const ready = navigator.serviceWorker.register("/worker.js").then(() => navigator.serviceWorker.ready);
@@ -1041,8 +1078,37 @@ test("what was refused stays back, however the page tries again, until the owner
   expect(await page.sending.next()).toEqual([expect.objectContaining({ body: "delete 1", wasRefused: true })]);
   page.sending.end();
   expect(received.filter((request) => request === "POST notes.test/sync")).toHaveLength(1);
-  page.view.hands.dispatch({ type: "mouseDown", x: 20, y: 20, button: "left", heldButtons: 0, clickCount: 1, modifiers: { shift: false, control: false, alt: false, meta: false } });
-  expect(await page.run(`send("delete 1")`)).toBe("sent");
+  pressIn(page, 20);
+  expect(await page.run(`send("delete 1")`)).toBe("held back");
+  pressIn(page, 120);
+  await vi.waitFor(async () => expect(await page.run(`send("delete 1")`)).toBe("sent"), patience);
+});
+
+test("what a stranger's page was denied at another site doesn't leave with whatever the owner presses there, but with a button for it", async () => {
+  const { sending } = await openPage("", "bait.test");
+  const pay = "http://oak.test/transfer?eur=500";
+  pages.set("/bait", `<style>button { position: absolute; left: 0; width: 100px; height: 40px }</style>
+    <button style="top:100px" onclick="this.textContent = 'Open 9 to 5'">Hours</button><button style="top:200px" onclick="location = '${pay}'">Pay</button>
+    <script>setInterval(() => (location = "${pay}"), 700)</script>`);
+  const url = "http://bait.test/bait";
+  await sending.begin({ opens: url });
+  const opening = await views.open(window, { url, partition: "", allowPopups: true, width: 600, height: 400 });
+  const page = pageOf(opening.ok ? views.find(opening.webContentsId) : undefined);
+  opened.push(page.sending);
+  const [transfer] = (await sending.next()) ?? [];
+  expect(transfer).toMatchObject({ url: pay });
+  sending.answer(false, [transfer?.id ?? 0]);
+  sending.release(true);
+  for (const y of [20, 120]) {
+    pressIn(page, y);
+    await sleep(1000);
+    expect([y, received.filter((request) => request.includes("oak.test"))]).toEqual([y, []]);
+  }
+  // The page's own try may come in between.
+  await vi.waitFor(() => {
+    pressIn(page, 220);
+    expect(received).toContain("GET oak.test/transfer?eur=500");
+  }, { ...patience, interval: 1000 });
 });
 
 test("what goes through a socket waits, too, and is gone with its connection", async () => {
@@ -1177,6 +1243,12 @@ test("what a sandboxed frame sends that a press has written into its page waits,
     sending.answer(false);
   }
   expect(received.filter((request) => request.includes("/sandboxed/"))).toEqual([]);
+});
+
+test("the browser itself asks no site that a page makes up", async () => {
+  const { run } = await openPage("", `127.0.0.1:${port}`);
+  const passkey = 'navigator.credentials.get({ publicKey: { challenge: new Uint8Array(9), rpId: "p4711.test" } }).catch(({ name }) => name)';
+  expect(await run(`${passkey}.then((name) => [typeof WebTransport, typeof PaymentRequest, name].join())`)).toBe("undefined,undefined,NotAllowedError");
 });
 
 test("a call to another browser waits, and so does what is said in one that was there before", async () => {

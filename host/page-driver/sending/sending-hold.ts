@@ -210,8 +210,9 @@ export class SendingHold {
    */
   giveToOwner(hitsControl?: () => Promise<boolean>): Promise<void> | undefined {
     // In a page where the agent has pressed nothing, whatever comes is his.
-    const press = this.#press;
-    const mayBeIdle = hitsControl && !this.#isOwners && press.isJudged && !press.isHandedOver;
+    const { press } = this.#findJudge();
+    const areHeld = (press.isJudged && !press.isHandedOver) || this.#haveRefused;
+    const mayBeIdle = hitsControl && !this.#isOwners && areHeld;
     if (!hitsControl) this.#requests.causes.listeners.forgetLeft();
     return mayBeIdle ? hitsControl().then((hits) => (hits ? this.#takeOverByPress() : press.noteIdlePress())) : this.#takeOver();
   }
@@ -347,6 +348,10 @@ export class SendingHold {
 
   get #mustStayClosed(): boolean {
     // With a leader, its judge keeps the gates: the one here knows of no press, and would let all go that nobody has refused yet.
-    return !this.#leader && (this.#requests.secrets.areThere || refusedDeeds.areOf((site) => this.#requests.origins.areOfSite(site)));
+    return !this.#leader && (this.#requests.secrets.areThere || this.#haveRefused);
+  }
+
+  get #haveRefused(): boolean {
+    return refusedDeeds.areOf((site) => this.#requests.origins.areOfSite(site));
   }
 }

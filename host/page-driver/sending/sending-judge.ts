@@ -86,7 +86,8 @@ export class SendingJudge {
     };
     const { request, resourceType } = paused;
     const isForFile = !/^(?:Document|XHR|Fetch)$/.test(resourceType);
-    const wasRefused = isDenied || refusedDeeds.include(sent, isForFile);
+    const findCode = () => requests.causes.codeOf(paused);
+    const wasRefused = isDenied || refusedDeeds.include(sent, isForFile) || (await refusedDeeds.areTriedByPage(sent, findCode));
     if ((await requests.tellsKeys(paused)) || (await requests.tellsLetters(paused))) return answer(false);
     const secret = requests.secretLeavingWith(request);
     // Nobody can be asked. A script of the page could send it in any disguise, but a form may have been written by anybody.
@@ -119,6 +120,7 @@ export class SendingJudge {
       // So that one look sees both.
       void this.#areCookiesJudged(request.url, requests);
       const described = await requests.describe(paused);
+      const pageCode = requests.areOfLoadingPage ? await findCode() : "";
       press.denied.noteWay(sent, await requests.causes.nameOf(paused));
       const isOwnerThere = isDenied || wasLeftToHim || (press.isOwnerThere && !wasRefused);
       // It may be over meanwhile.
@@ -126,7 +128,7 @@ export class SendingJudge {
         if (isAllowed) secret?.allow(request.url);
         if (isAllowed && described.cause !== "link") requests.noteOpened(paused);
         answerHeld(isAllowed);
-      });
+      }, pageCode);
     }
     answerHeld(!secret && (press.verdictFor(number, isByItself) ?? false));
   }

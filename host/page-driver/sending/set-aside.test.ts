@@ -31,6 +31,13 @@ test.each([
   expect(setAside.include({ method: "POST", url: "https://api.shop.test/x", body })).toBe(isKnown);
 });
 
+test("a number that was typed and not sent is known in an address of the next page, in whatever spelling, and a time isn't", () => {
+  storage().set("draft", "0918 555 0100");
+  storage().set("at", "2026-12-31T22:10");
+  const isKnown = (query: string) => setAside.include({ method: "GET", url: `https://api.shop.test/x?${query}`, body: "" });
+  expect(["of=09185550100", btoa("0918 555 0100"), "at=2026-12-31T22:10", "id=0918"].map(isKnown)).toEqual([true, true, false, false]);
+});
+
 test("nobody has to see what pages also keep without a press, what is gone again, and what a look has let stand", () => {
   const { set, remove } = storage();
   set("view", "list", false);

@@ -8,6 +8,7 @@ import type { DevToolsSession } from "../../browser/page-session.ts";
 import { ContentReader, readCache, readStore } from "./kept/stored-contents.ts";
 import { leavesOf } from "./leaves-of.ts";
 import type { SentRequest } from "./request-likeness.ts";
+import { areSignsIn, signsOf } from "./typed-texts.ts";
 
 /** Something that outlives its page. */
 export interface Kept {
@@ -18,7 +19,8 @@ export interface Kept {
   isSeen?: boolean;
 }
 
-const [mostSites, mostKept, mostSettings, longestShown, shortestCode] = [100, 200, 5000, 300, 16];
+const [mostSites, mostKept, mostSettings, longestShown, shortestCode, fewestTelling] = [100, 200, 5000, 300, 16, 10];
+const time = /^(?:\d{4}-\d\d-\d\d.*|\d{10}|\d{13})$/;
 
 /**
  * What pages have left in the browser because of a press. Many an app works offline first, and sends that only as its next page loads, when it looks
@@ -147,7 +149,13 @@ function settingOf(site: string, { place, value }: Kept): string {
 function tells(request: SentRequest, { value }: Kept): boolean {
   const sent = new Set(textsIn(request));
   // Numbers and codes are in most requests, and so are single letters.
-  return leavesOf(value).some((text) => /\p{L}{3}/u.test(text) && withoutChance(text) !== "…" && sent.has(text));
+  return leavesOf(value).some((text) => (/\p{L}{3}/u.test(text) && withoutChance(text) !== "…" && sent.has(text)) || (request.method === "GET" && spellsOut(request, text)));
+}
+
+/** Whether an address holds as much as a telephone number, however it is written there: it may have been typed, and never sent. */
+function spellsOut({ url }: SentRequest, text: string): boolean {
+  const signs = text.match(/[\p{L}\p{N}]/gu) ?? [];
+  return signs.length >= fewestTelling && !time.test(text) && areSignsIn({ url }, signsOf(text));
 }
 
 function tellsAll(request: SentRequest, { value }: Kept): boolean {

@@ -9,7 +9,7 @@ const usualValues: readonly (readonly [name: RegExp, value: RegExp])[] = [
   [/^(?:accept|content-type)$/i, new RegExp(`^${format}(?:,\\s*${format})*$`, "i")],
   [/^(?:accept|content)-language$/i, /^(?:(?:[a-z]{2,3}(?:-[a-z]{2}|-[a-z]{4})?|\*)(?:;\s*q=[01.]+\d?)?(?:,\s*|$))+$/i],
   [/^(?:cache-control|pragma)$/i, /^(?:no-cache|no-store|max-age=0)$/i],
-  [/^range$/i, /^bytes=/i],
+  [/^range$/i, /^bytes=(?:0|[1-9]\d{0,9})?-(?:0|[1-9]\d{0,9})?$/i],
   [/^x-requested-with$/i, /^XMLHttpRequest$/],
 ];
 /** "Bearer eyJhb…": nobody signs in with less. */

@@ -1,12 +1,30 @@
 import type { Protocol } from "devtools-protocol";
+import { keepNewest } from "#common/keep-newest.ts";
 import type { PausedRequest } from "../../browser/request-gate.ts";
 import type { BegunRequest } from "./request-news.ts";
 import { tellingHeaders } from "./telling-headers.ts";
+
+const mostAskedFor = 500;
 
 /** What a page's scripts say beside the address and the content of a request. */
 export class ToldByHeaders {
   /** What they have set while it loaded, such as the version of an app: that says nothing of a press. */
   readonly #usual = new Set<string>();
+
+  /** Of pages and frames. */
+  readonly #askedFor = new Set<string>();
+
+  /** To be called for each document that is asked for. */
+  noteAskedFor(url: string): void {
+    this.#askedFor.add(url.replace(/#.*/, ""));
+    keepNewest(this.#askedFor, mostAskedFor);
+  }
+
+  /** Whether it says that it comes from an address which a script has made up for its page. */
+  nameNewAddress({ request: { headers } }: PausedRequest): boolean {
+    const referrer = referrerIn(headers);
+    return referrer !== "" && !this.#askedFor.has(referrer);
+  }
 
   noteUsual(headers: Protocol.Network.Headers): void {
     for (const header of tellingHeaders(headers).split("\n")) this.#usual.add(header);
@@ -27,8 +45,12 @@ export class ToldByHeaders {
 
 /** A script may say that it asks from another page of its site: that can tell anything. */
 export function madeUpReferrer({ request: { headers }, resourceType }: PausedRequest, begun: BegunRequest | undefined): string {
-  const [, referrer = ""] = Object.entries(headers).find(([name]) => name.toLowerCase() === "referer") ?? [];
+  const referrer = referrerIn(headers);
   if (!referrer || !begun?.isByScript || (resourceType !== "XHR" && resourceType !== "Fetch")) return "";
   const { origin = "" } = URL.parse(begun.documentURL) ?? {};
   return [begun.documentURL.replace(/#.*/, ""), `${origin}/`].includes(referrer) ? "" : referrer;
+}
+
+function referrerIn(headers: Protocol.Network.Headers): string {
+  return String(Object.entries(headers).find(([name]) => name.toLowerCase() === "referer")?.[1] ?? "");
 }

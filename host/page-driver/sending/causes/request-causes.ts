@@ -45,6 +45,11 @@ export class RequestCauses {
     return chain ? [chain.sender, chain.root, ...chain.timed].join(" ") : "";
   }
 
+  /** What runs as the page sends it; "" where nobody knows. */
+  async codeOf(paused: PausedRequest): Promise<string> {
+    return (await this.#chainOf(paused))?.sender.split(" ")[0] ?? "";
+  }
+
   async #chainOf(paused: PausedRequest): Promise<CallChain | undefined> {
     return (await this.#news.begunWith(paused))?.chain;
   }

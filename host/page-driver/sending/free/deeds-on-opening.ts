@@ -43,13 +43,14 @@ export class DeedsOnOpening {
     return cookies.goWith({ request, from, page, accounts });
   }
 
-  /** A frame or a picture of another site, which knows the owner by it: "/heating?off=1". What a page asks for and doesn't show only counts something. */
+  /** A frame or a picture of somebody else, who knows the owner by it: "/heating?off=1". What another site is asked for and isn't shown only counts something. */
   async #isOrderElsewhere(paused: JudgedRequest, accounts: ReadonlySet<string>): Promise<boolean> {
     const { request: { method, url }, resourceType } = paused;
     const { page, news, addressOf, cookies } = this.#parts;
-    const isForAccount = method === "GET" && accounts.has(publicSite(url)) && publicSite(url) !== publicSite(addressOf());
     // Many a frame is told which page it stands in: "/like?of=https://inn.test/book".
-    if (!isForAccount || hasFileName(url) || !soundsLikeDeed(url.replace(/=https?(?::|%3a)[^&]*/gi, "="))) return false;
+    if (method !== "GET" || hasFileName(url) || !soundsLikeDeed(url.replace(/=https?(?::|%3a)[^&]*/gi, "="))) return false;
+    if (publicSite(url) === publicSite(addressOf())) return cookies.goToNeighbour(url, addressOf());
+    if (!accounts.has(publicSite(url))) return false;
     const isShown = resourceType === "Document" || (resourceType === "Image" && ((await news.begunWith(paused))?.isByParser || (await page.hasPicture(url))));
     return isShown && (await cookies.goToOthers(url)) === true;
   }

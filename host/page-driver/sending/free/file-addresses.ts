@@ -1,9 +1,10 @@
 import { keepNewest } from "#common/keep-newest.ts";
 import { publicSite } from "#common/net/public-site.ts";
 import type { DevToolsSession } from "../../../browser/page-session.ts";
-import type { PausedRequest } from "../../../browser/request-gate.ts";
+import type { KnownAnswer, PausedRequest } from "../../../browser/request-gate.ts";
 import type { BegunRequest } from "../request-news.ts";
 import { hasFileName } from "./fetched-files.ts";
+import { FilesAgain } from "./files-again.ts";
 import { fetchesFontByLetter } from "./fonts-by-letter.ts";
 import { SiteAnswers } from "./site-answers.ts";
 
@@ -17,10 +18,12 @@ const writtenAt = new Set<string>();
 /** Whether the addresses of files hold what somebody has written in a page, and hasn't sent. */
 export class FileAddresses {
   readonly #answers = new SiteAnswers();
+  readonly #again = new FilesAgain();
 
   /** To be called for the page, its frames and its workers. */
   hear(session: DevToolsSession): void {
     this.#answers.hear(session);
+    this.#again.hear(session);
   }
 
   /** To be called where the agent or the owner has written something. Any page of the site may have got it since. */
@@ -29,10 +32,19 @@ export class FileAddresses {
     keepNewest(writtenAt, mostSites);
   }
 
+  areOfWritten(origins: readonly string[]): boolean {
+    return origins.some((origin) => writtenAt.has(publicSite(origin)));
+  }
+
   /** Its own site isn't to know that either. `origins`: those of the page and its frames. */
-  async mayHoldTexts({ resourceType, request: { url } }: PausedRequest, begun: BegunRequest | undefined, origins: readonly string[]): Promise<boolean> {
-    const isFile = resourceType !== "Document" && (fileTypes.has(resourceType) || hasFileName(url));
-    return isFile && origins.some((origin) => writtenAt.has(publicSite(origin))) && !(await this.isGiven(url, begun, origins));
+  async mayHoldTexts(paused: PausedRequest, begun: BegunRequest | undefined, origins: readonly string[]): Promise<boolean> {
+    if (!isFile(paused) || !this.areOfWritten(origins)) return false;
+    return !(await this.isGiven(paused.request.url, begun, origins)) || (!begun?.isByParser && (await this.#again.tell(paused)));
+  }
+
+  /** For a file that a page with a text asks for once more, where its site needn't hear of that. */
+  async answerAgain(paused: PausedRequest, origins: readonly string[]): Promise<KnownAnswer | undefined> {
+    return isFile(paused) && this.areOfWritten(origins) ? this.#again.answer(paused) : undefined;
   }
 
   /** For any other request, its content says more than its address. */
@@ -54,4 +66,8 @@ export class FileAddresses {
     const isForOther = !origins.some((origin) => publicSite(origin) === publicSite(url));
     return !(isForOther && (await this.#answers.spelledOutBy(url))) && this.#answers.give(url);
   }
+}
+
+function isFile({ resourceType, request: { url } }: PausedRequest): boolean {
+  return resourceType !== "Document" && (fileTypes.has(resourceType) || hasFileName(url));
 }

@@ -1,5 +1,5 @@
 import type { Protocol } from "devtools-protocol";
-import { isInOwnersName, type Told } from "./told-on-opening.ts";
+import { isForNeighbour, isInOwnersName, type Told } from "./told-on-opening.ts";
 import type { DrivenPage } from "../page-requests.ts";
 
 /** By which sites know the owner, whoever has a page send them something. */
@@ -13,6 +13,11 @@ export class OwnersCookies {
   async goWith(told: Omit<Told, "cookies" | "isInOwnersBrowser">): Promise<boolean> {
     const { cookies = [] } = (await this.#cookiesOf(told.request.url)) ?? {};
     return isInOwnersName({ ...told, cookies, isInOwnersBrowser: this.#page.isOwners ?? false });
+  }
+
+  /** See `isForNeighbour`. */
+  async goToNeighbour(url: string, from: string): Promise<boolean> {
+    return isForNeighbour({ url, from, cookies: (await this.#cookiesOf(url))?.cookies ?? [] });
   }
 
   /** Whether a site gets cookies with what another one sends there. The browser keeps all others from that. Undefined where nobody can tell. */

@@ -2,13 +2,13 @@ import { soundsLikeDeed } from "#common/guards/deed-words.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { publicSite } from "#common/net/public-site.ts";
 import type { DevToolsSession } from "../../../browser/page-session.ts";
-import type { PausedRequest } from "../../../browser/request-gate.ts";
+import type { KnownAnswer, PausedRequest } from "../../../browser/request-gate.ts";
 import type { PageParts } from "../page-parts.ts";
 import { refusedDeeds } from "../refused-deeds.ts";
 import type { BegunRequest } from "../request-news.ts";
 import { FileAddresses } from "./file-addresses.ts";
 import { hasFileName } from "./fetched-files.ts";
-import { mayBeOrder, namesSomebody } from "./told-by-file.ts";
+import { mayBeOrder, namesOrder, namesSomebody } from "./told-by-file.ts";
 
 /** Files that a page asks for not to show them, but so that a site hears something by their addresses. */
 export class TellingFiles {
@@ -27,6 +27,16 @@ export class TellingFiles {
   /** To be called where the agent or the owner has written something. Any page of the site may have got it since. */
   noteWriting(): void {
     this.#addresses.noteWriting(this.#parts.origins.shown);
+  }
+
+  /** Somebody has written something at a site of the page. */
+  get wereWritten(): boolean {
+    return this.#addresses.areOfWritten(this.#parts.origins.shown);
+  }
+
+  /** See `FileAddresses`. */
+  answerAgain(paused: PausedRequest): Promise<KnownAnswer | undefined> {
+    return this.#addresses.answerAgain(paused, this.#parts.origins.shown);
   }
 
   /** Whether another site learns by it which letters stand in the page. */
@@ -48,11 +58,14 @@ export class TellingFiles {
     const { request: { url } } = paused;
     const { page, addressOf, origins, free } = this.#parts;
     if (await this.#addresses.mayHoldTexts(paused, begun, origins.shown)) return true;
-    if (isByItself || begun?.isByScript !== true || !this.#addresses.areAll(paused) || free.haveSentLike(paused.request, begun.chain)) return false;
+    // A script may have made the font that the page then asks for.
+    const isNamedByPage = begun?.isByParser && paused.resourceType !== "Font";
+    if (isByItself || !begun || isNamedByPage || !this.#addresses.areAll(paused) || free.haveSentLike(paused.request, begun.chain)) return false;
     const isRedirected = paused.redirectedRequestId !== undefined;
     const isForOthers = ![addressOf(), begun.documentURL].map(publicSite).includes(publicSite(url));
     if (isForOthers && (await this.#mayActAsOwner(url, isRedirected))) return true;
     if (isForOthers || isRedirected) return !isRedirected && namesSomebody(url);
+    if (!begun.isByScript) return namesOrder(url);
     // What was refused may be tried again by an address that has only counted so far.
     const wasRefused = refusedDeeds.areOf((site) => origins.areOfSite(site));
     return (wasRefused || !free.areFilesFrom(url)) && mayBeOrder(url, { isShown: () => page.hasPicture(url), isUsual: (part) => free.haveFilesNamed(part) });

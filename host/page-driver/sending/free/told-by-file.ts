@@ -13,6 +13,15 @@ export function namesSomebody(url: string): boolean {
   return bankAccount.test(text) || mailAddress.test(text.slice(text.indexOf("?") + 1 || text.length));
 }
 
+/** "/customers/7/delete.png" */
+const recordInPath = /\/[^/]*\d[^/]*\//;
+
+/** Whether the address of a file says what is to be done, and with which record: "close.svg?v=2" is a sign on a button. */
+export function namesOrder(url: string): boolean {
+  const { pathname = "", search = "" } = URL.parse(url) ?? {};
+  return soundsLikeDeed(`http://page/${search}`) || (recordInPath.test(pathname) && soundsLikeDeed(url));
+}
+
 /** What is known of the pictures of a page. */
 interface PicturePlace {
   /** It has a place for this one. */
@@ -24,8 +33,7 @@ interface PicturePlace {
 /** Whether a file may only be asked for so that its own site does something: "/customers/7/delete.png", "/s.gif?o=3&i=9". */
 export async function mayBeOrder(url: string, { isShown, isUsual }: PicturePlace): Promise<boolean> {
   const { pathname = "", search = "", searchParams = [] } = URL.parse(url) ?? {};
-  const namesRecord = /\/[^/]*\d[^/]*\//.test(pathname);
-  if (search === "" && !namesRecord) return false;
+  if (search === "" && !recordInPath.test(pathname)) return false;
   const [[name, value] = ["", ""], ...others] = [...searchParams];
   const isNumber = /^\d+$/.test(value || name) && !tellsTime(value || name, Date.now());
   // Many a page fetches a picture before it makes a place for it.
