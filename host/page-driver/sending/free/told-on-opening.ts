@@ -26,10 +26,8 @@ export function isInOwnersName({ request, from, page, cookies, accounts, isInOwn
   const { method, url, headers } = request;
   const site = publicSite(url);
   const hasToken = Object.keys(headers).some((name) => name.toLowerCase() === "authorization");
-  if (method === "POST" && (hasToken || site === publicSite(from)) && isGraphQuery({ ...request, body: bodyOf(request) })) return false;
+  if (method === "POST" && site === publicSite(from) && isGraphQuery({ ...request, body: bodyOf(request) })) return false;
   const sent = cookies.filter(({ sameSite }) => site === publicSite(page) || sameSite === "None");
-  // Many a site has its programs answer at another one.
-  if (hasToken && accounts.has(publicSite(from))) return true;
   if (accounts.has(site)) return sent.length > 0 || hasToken;
   // Any visitor gets cookies, but one that is hidden from scripts may be a sign-in of which nobody has heard.
   const mayBeSignedIn = isInOwnersBrowser || (site === publicSite(from) && hostOf(url) !== hostOf(from));
