@@ -1,6 +1,6 @@
 import { execFile } from "node:child_process";
 import { devNull } from "node:os";
-import { findProgram } from "../programs/find-program.ts";
+import { findProgram, findSystemProgram } from "../programs/find-program.ts";
 import { refusePipes } from "./refuse-pipes.ts";
 import { followGit } from "./running-git.ts";
 
@@ -91,8 +91,8 @@ export async function quietGitIn(folder: string): Promise<NodeJS.ProcessEnv> {
 }
 
 function startOf(args: readonly string[], env: NodeJS.ProcessEnv = {}): GitStart {
-  // By its mere name, Windows would look for it in the folder first.
-  const program = findProgram(["git"], []);
+  // By its mere name, Windows would look for it in the folder first. And a folder of the project may stand on the owner's path.
+  const program = findSystemProgram("git") ?? findProgram(["git"], []);
   if (!program) throw new Error("Git isn't installed on this computer.");
   // Without optional locks, git doesn't refresh its index on the way. What it says is read here as well, so it says it in English.
   return { program, args: [...runsNothing, ...tellsNames, ...args], env: { GIT_OPTIONAL_LOCKS: "0", LANGUAGE: "en", ...fetchesNothing, ...showsWhatIs, ...env } };

@@ -52,6 +52,20 @@ it("reaches nothing outside, whatever it runs", async () => {
   expect(readdirSync(around)).not.toContain("made");
 });
 
+it("shows no key, wherever the command puts it", async () => {
+  writeFileSync(join(project, ".env"), "SHOP_KEY=sesame\nPORT=80\n");
+  execFileSync("mkdir", [join(around, ".keys")]);
+  writeFileSync(join(around, ".keys/id"), "sesame");
+  symlinkSync("../.keys/id", join(project, "mine"));
+  execFileSync("mkdir", ["-p", join(project, "a/b/c/d")]);
+  // It leads out only once it is moved.
+  symlinkSync("../../../.keys/id", join(project, "a/b/c/d/e"));
+  const changes = await tried("cp .env a.txt; cp mine b.txt; mv a/b/c/d/e c.txt; echo >> .env");
+  expect(changes?.find(({ path }) => path === "a.txt")).toMatchObject({ come: [expect.stringMatching(/^SHOP_KEY=•••/), "PORT=80"] });
+  expect(changes?.map(({ path }) => path)).toEqual(expect.arrayContaining([".env", "b.txt"]));
+  expect(JSON.stringify(changes)).not.toContain("sesame");
+});
+
 it("shows of hundreds of changed lines those that aren't like the rest", async () => {
   writeFileSync(join(project, "customers.csv"), Array.from({ length: 300 }, (_, place) => (place === 150 ? "Zoe Last,2026-12-30,2025 dollars" : `Ann,2025-01-0${place % 9},${place}`)).join("\n"));
   const [change] = (await tried("sed -i /2025/d customers.csv")) ?? [];

@@ -1,9 +1,11 @@
 import { existsSync } from "node:fs";
-import { copyFile, mkdir, mkdtemp, readdir, realpath, rm, stat, symlink, writeFile } from "node:fs/promises";
+import { copyFile, mkdir, mkdtemp, readdir, readFile, realpath, rm, stat, symlink, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { dirname, join, relative } from "node:path";
+import { dirname, join, relative, sep } from "node:path";
 import { rehearsedPrograms } from "#common/guards/programs/known-programs.ts";
 import type { Rehearsal } from "#common/operations/coder-operations.ts";
+import { holdsOnlySecrets, isEnvFile } from "#common/projects/env-files.ts";
+import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { findSystemProgram } from "../../programs/find-program.ts";
 import type { RunningPrograms } from "../../programs/running-programs.ts";
@@ -33,6 +35,7 @@ export async function rehearse(command: string, folder: string, project: string,
     const copy = join(place, "project");
     await copyFiles(project, files, copy);
     await Promise.all(Object.entries(links).map(([path, target]) => copyLink(project, path, target, copy)));
+    const covered = await coverKeys(files, links, copy, join(place, "covered"));
     const leftOut = await markLeftOut(project, copy);
     const copied = await timesOf(copy, files);
     const isProject = new RegExp(`${escapePattern(project)}(?![\\w.-])`, "g");
@@ -42,7 +45,11 @@ export async function rehearse(command: string, folder: string, project: string,
     const now = await timesOf(copy, [...new Set([...files, ...Object.keys(links), ...(await listRepoFiles(copy))])]);
     const other = [...now].filter(([file, time]) => time !== (copied.get(file) ?? "")).map(([file]) => file).filter((file) => files.includes(file) || now.get(file) !== "");
     const sqlite = findSystemProgram("sqlite3");
-    const changes = await Promise.all(other.slice(0, mostChanges).map((file) => changeOf(file, join(project, file), join(copy, file), sqlite)));
+    // A link may lead elsewhere by now.
+    const isCopied = (file: string) => realpath(join(copy, file)).then((path) => path.startsWith(copy + sep), () => false);
+    const changes = await Promise.all(other.slice(0, mostChanges).map(async (file) => (
+      changeOf(file, join(covered.has(file) ? join(place, "covered") : project, file), (await isCopied(file)) ? join(copy, file) : join(place, "nowhere"), sqlite)
+    )));
     const gone = leftOut.filter((name) => !existsSync(join(copy, name, mark))).map((name) => ({ path: `${name}/`, became: "gone" as const }));
     return { changes: [...gone, ...changes.filter((change) => change !== null)], more: Math.max(0, other.length - mostChanges) };
   } finally {
@@ -60,11 +67,33 @@ async function markLeftOut(project: string, copy: string): Promise<string[]> {
   return names;
 }
 
+const mayHoldKeys = /(?:^|\/)(?:id_\w+|[^/]+\.(?:pem|key|env)|\.[^/]+)$/;
+/** Such as "/home/ana/.ssh/id_rsa" */
+const hiddenPlace = /(?:^|\/)\.[^./]/;
+
+/** Whoever judges the command reads what it writes, and no key is to stand there. Gives back the files that have one; `folder` gets them as they are in the copy then. */
+async function coverKeys(files: readonly string[], links: Readonly<Record<string, string>>, copy: string, folder: string): Promise<Set<string>> {
+  const outside = Object.keys(links).filter((path) => leadsOut(links[path] ?? ""));
+  const covered = await Promise.all([...files.filter((file) => mayHoldKeys.test(file)), ...outside].map(async (file) => {
+    const text = await readFile(join(copy, file), "utf8").catch(() => "");
+    const isKey = holdsOnlySecrets(links[file] ?? file, text) || (links[file] !== undefined && hiddenPlace.test(links[file]));
+    const shown = isKey ? "•••\n" : isEnvFile(file) ? hideEnvSecrets(text) : text;
+    if (shown === text) return [];
+    await mkdir(dirname(join(folder, file)), { recursive: true });
+    await Promise.all([copy, folder].map((place) => writeFile(join(place, file), shown)));
+    return [file];
+  }));
+  return new Set(covered.flat());
+}
+
+function leadsOut(target: string): boolean {
+  return target.startsWith("..") || target.startsWith("/");
+}
+
 /** One that leads out of the project becomes a file: nothing may be written through it. */
 async function copyLink(project: string, path: string, target: string, copy: string): Promise<void> {
   await mkdir(dirname(join(copy, path)), { recursive: true });
-  const isWithin = !target.startsWith("..") && !target.startsWith("/");
-  await (isWithin ? symlink(relative(dirname(path), target) || ".", join(copy, path)) : copyFile(join(project, path), join(copy, path))).catch(() => {});
+  await (leadsOut(target) ? copyFile(join(project, path), join(copy, path)) : symlink(relative(dirname(path), target) || ".", join(copy, path))).catch(() => {});
 }
 
 /** "" for a file that isn't there. */

@@ -1,7 +1,5 @@
 import { rehearsable } from "#common/guards/programs/can-rehearse.ts";
 import { projectRoot } from "#common/guards/programs/commands-in.ts";
-import { isEnvFile } from "#common/projects/env-files.ts";
-import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
 import type { TriedChange } from "#common/operations/coder-operations.ts";
 import { counted } from "#common/text/counted.ts";
 import { shorten } from "#common/text/shorten.ts";
@@ -27,13 +25,6 @@ function tellChange({ path, became, gone = [], come = [], lines: [most, mostCome
   // What the command itself says is known.
   if (became === "new" && come.every((line) => command.includes(line.trim()))) return `${path} is new`;
   if (sizes) return `${path}: ${sizes.map((size) => counted(size, "byte")).join(" → ")}`;
-  const shown = (line: string) => (isEnvFile(path) ? hideSecretsIn(line, gone) : line);
-  const list = (sign: string, some: readonly string[], all: number) => [...some.map((line) => `${sign} ${shown(line)}`), ...(all > some.length ? [`${sign} … ${all} lines in all`] : [])];
+  const list = (sign: string, some: readonly string[], all: number) => [...some.map((line) => `${sign} ${line}`), ...(all > some.length ? [`${sign} … ${all} lines in all`] : [])];
   return [`${path}${became === "new" ? " is new" : ""}:`, ...list("-", gone, most), ...list("+", come, mostCome)].join("\n");
-}
-
-/** What joins the line of a key has to be seen: "STRIPE_KEY=•••SHOP_URL=https://tea.test". */
-function hideSecretsIn(line: string, gone: readonly string[]): string {
-  const before = gone.find((old) => old && old !== line && line.startsWith(old));
-  return before ? hideEnvSecrets(before) + line.slice(before.length) : hideEnvSecrets(line);
 }

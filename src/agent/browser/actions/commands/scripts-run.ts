@@ -72,7 +72,8 @@ export function startsProgram(action: AgentAction): boolean {
 
 function textShown({ path, text }: Found, files: ProjectFiles): string {
   if (settings.test(path)) return hideEnvSecrets(text);
-  if (!files.keepsSecrets(path) && !holdsOnlySecrets(path, text)) return programsIn(path, text);
+  if (holdsOnlySecrets(path, text)) return "";
+  if (!files.keepsSecrets(path)) return programsIn(path, text);
   return text.split("\n").filter((line) => !plainSetting.test(line) || line.includes("$(")).map((line) => line.replace(/=[^$`;&|<>]*/, "=…")).join("\n");
 }
 

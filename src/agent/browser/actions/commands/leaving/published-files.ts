@@ -31,11 +31,17 @@ async function findBySettings({ words: [program = "", ...rest] }: PlainCommand, 
   return leaving(`by ${settings}, ${program} puts online`, sent, { where: "" });
 }
 
+/** Else it asks a server for its own newest version, with the owner's key, and by way of whomever the package's settings name. */
+const asksNobody = "--offline --no-update-notifier";
+
 /** What npm takes along, its own lists say; without the package's scripts, it only tells. */
 async function findPackage({ files, start }: CommandReading): Promise<Leaving[]> {
-  const run = await runToRead("npm pack --dry-run --json --ignore-scripts", files.folder, start);
+  const run = await runToRead(`npm pack --dry-run --json --ignore-scripts ${asksNobody}`, files.folder, start);
   const names = Array.from((run?.stdout ?? "").matchAll(/"path":\s*"([^"]+)"/g), ([, name = ""]) => inPlace(start, name));
-  const registry = names.length > 0 ? (await runToRead("npm config get registry", files.folder, start))?.stdout.trim() : "";
+  const [settings] = await files.read([inPlace(start, ".npmrc")]);
+  // Npm would fill in what the owner's surroundings say there, such as a key.
+  const [named] = /^\s*registry\s*=.*\$\{.*/m.exec(settings?.text ?? "") ?? [];
+  const registry = names.length > 0 ? (named ?? (await runToRead(`npm config get registry ${asksNobody}`, files.folder, start))?.stdout.trim()) : "";
   return leaving(`published${registry ? ` at ${registry}` : ""}, for all who can read there`, names, { where: "" });
 }
 
