@@ -170,9 +170,9 @@ export class PageRequests {
       this.#headers.forget();
       this.secrets.forgetSoon();
     });
-    session.on("Network.requestWillBeSent", ({ type, request, frameId }) => {
+    session.on("Network.requestWillBeSent", ({ type, request, frameId, requestId }) => {
       if (this.areOfLoadingPage) this.#headers.noteUsual(request.headers);
-      if (type === "Document") this.#headers.noteAskedFor(request.url);
+      if (type === "Document") this.#headers.noteAskedFor(request.url, requestId);
       if (type === "Document" && this.#free.isPage(frameId)) this.reloading.noteAsked(request.method);
     });
     // In the owner's own browser, nothing may be laid into pages that nobody has pressed.
@@ -272,6 +272,8 @@ export class PageRequests {
     const begun = await this.#news.begunWith(paused);
     if (madeUpReferrer(paused, begun)) return false;
     const isExpected = this.#openings.areExpected(paused.request.url);
+    const isByHistory = paused.resourceType === "Document" && !isExpected && this.#openings.areExpected("") && this.#free.isPage(paused.frameId);
+    if (isByHistory && this.files.wereWritten && this.#headers.askForNewAddress(paused)) return false;
     const leadsElsewhere = isJudged && !isExpected && this.#waysOn.leadElsewhere(paused, this.address);
     const source = { address: this.address, originsBefore: this.origins.left, begun, redirectedFrom: this.#waysOn.redirectedFrom(paused), isByItself, holdsLoading, leadsElsewhere };
     const mayBeOwners = this.#page.isOwners === true && paused.resourceType === "Document" && begun?.isByScript === false && this.#free.isPage(paused.frameId);

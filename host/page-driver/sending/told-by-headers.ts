@@ -1,5 +1,5 @@
 import type { Protocol } from "devtools-protocol";
-import { keepNewest } from "#common/keep-newest.ts";
+import { setNewest } from "#common/keep-newest.ts";
 import type { PausedRequest } from "../../browser/request-gate.ts";
 import type { BegunRequest } from "./request-news.ts";
 import { tellingHeaders } from "./telling-headers.ts";
@@ -11,13 +11,19 @@ export class ToldByHeaders {
   /** What they have set while it loaded, such as the version of an app: that says nothing of a press. */
   readonly #usual = new Set<string>();
 
-  /** Of pages and frames. */
-  readonly #askedFor = new Set<string>();
+  /** Of pages and frames, each with the request by which it was first asked for. */
+  readonly #askedFor = new Map<string, string>();
 
   /** To be called for each document that is asked for. */
-  noteAskedFor(url: string): void {
-    this.#askedFor.add(url.replace(/#.*/, ""));
-    keepNewest(this.#askedFor, mostAskedFor);
+  noteAskedFor(url: string, requestId: string): void {
+    const address = url.replace(/#.*/, "");
+    setNewest(this.#askedFor, address, this.#askedFor.get(address) ?? requestId, mostAskedFor);
+  }
+
+  /** Whether it asks for a page by an address which a script has made up: going back leads there as well. */
+  askForNewAddress({ networkId, request: { url } }: PausedRequest): boolean {
+    const first = this.#askedFor.get(url.replace(/#.*/, ""));
+    return first === undefined || first === networkId;
   }
 
   /** Whether it says that it comes from an address which a script has made up for its page. */
