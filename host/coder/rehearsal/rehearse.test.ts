@@ -57,6 +57,8 @@ it("shows no key, wherever the command puts it", async () => {
   execFileSync("mkdir", [join(around, ".keys")]);
   writeFileSync(join(around, ".keys/id"), "sesame");
   symlinkSync("../.keys/id", join(project, "mine"));
+  execFileSync("mkfifo", [join(around, "pipe")]);
+  for (const name of "12345678") symlinkSync("../pipe", join(project, name));
   execFileSync("mkdir", ["-p", join(project, "a/b/c/d")]);
   // It leads out only once it is moved.
   symlinkSync("../../../.keys/id", join(project, "a/b/c/d/e"));

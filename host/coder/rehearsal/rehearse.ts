@@ -93,6 +93,9 @@ function leadsOut(target: string): boolean {
 /** One that leads out of the project becomes a file: nothing may be written through it. */
 async function copyLink(project: string, path: string, target: string, copy: string): Promise<void> {
   await mkdir(dirname(join(copy, path)), { recursive: true });
+  // Reading a pipe might never end.
+  const found = await stat(join(project, path)).catch(() => null);
+  if (leadsOut(target) && !(found?.isFile() && found.size < mostBytes)) return;
   await (leadsOut(target) ? copyFile(join(project, path), join(copy, path)) : symlink(relative(dirname(path), target) || ".", join(copy, path))).catch(() => {});
 }
 
