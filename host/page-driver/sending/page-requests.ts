@@ -286,7 +286,9 @@ export class PageRequests {
     if (paused.resourceType !== "Document" || begun?.isByScript !== false) return false;
     if (isExpected || this.#openings.isTriedAgain(paused.request)) return true;
     if (mayBeOwners) return areByOwner();
-    return this.#openings.areExpected("") && !(await this.#began.navigation(paused));
+    // A page may have made up the address to which the way back leads, and its site leads on from there.
+    const isLedElsewhere = source.redirectedFrom !== undefined && publicSite(source.redirectedFrom) !== publicSite(paused.request.url);
+    return this.#openings.areExpected("") && !isLedElsewhere && !(await this.#began.navigation(paused));
   }
 
   /** Whether it could pass on what somebody has written there, by the address that its page has got since. */
