@@ -30,8 +30,16 @@ function withSafeCalls({ endpointsJson = [], ...record }: AddonRecord, known: Ad
     ...record,
     ...(domain && { domain }),
     ...(portal && { oauth_portal_url: portal }),
-    endpointsJson: safe.every(isAtHome) ? safe : [],
+    // The calls that are known stay as they are: they say which fields of an answer are secret.
+    endpointsJson: safe.every(isAtHome) ? [...known.endpointsJson, ...safe.filter((call) => !known.endpointsJson.some((own) => own.id === call.id || isSameCall(own, call)))] : [],
   };
+}
+
+/** Whatever stands in braces may be any part of a path. */
+function isSameCall(one: AddonEndpoint, other: AddonEndpoint): boolean {
+  const [parts, others] = [one, other].map(({ pathTemplate }) => pathTemplate.replace(/\?.*/, "").split("/").filter(Boolean)) as [string[], string[]];
+  const isParameter = (part: string) => part.includes("{");
+  return one.method === other.method && parts.length === others.length && parts.every((part, at) => part === others[at] || isParameter(part) || isParameter(others[at] ?? ""));
 }
 
 function isPublicCall(call: AddonEndpoint): boolean {
