@@ -20,6 +20,7 @@ import { LeftInAddress } from "./kept/left-in-address.ts";
 import { OnlyCopy } from "./kept/only-copy.ts";
 import { ScriptCookies } from "./kept/script-cookies.ts";
 import { WindowName } from "./kept/window-name.ts";
+import { MadeUpAddresses } from "./made-up-addresses.ts";
 import { PageOpenings } from "./page-openings.ts";
 import { PageOrigins } from "./page-origins.ts";
 import type { PageParts } from "./page-parts.ts";
@@ -72,6 +73,7 @@ export class PageRequests {
   readonly #began: WhatBegan;
   readonly #sockets = new OpenSockets();
   readonly #headers = new ToldByHeaders();
+  readonly #madeUp = new MadeUpAddresses();
   readonly #ownersCookies: OwnersCookies;
   readonly #openings = new PageOpenings();
   readonly #created = new CreatedRecords();
@@ -172,7 +174,7 @@ export class PageRequests {
     });
     session.on("Network.requestWillBeSent", ({ type, request, frameId, requestId }) => {
       if (this.areOfLoadingPage) this.#headers.noteUsual(request.headers);
-      if (type === "Document") this.#headers.noteAskedFor(request.url, requestId);
+      if (type === "Document") this.#madeUp.noteAsked(request.url, requestId);
       if (type === "Document" && this.#free.isPage(frameId)) this.reloading.noteAsked(request.method);
     });
     // In the owner's own browser, nothing may be laid into pages that nobody has pressed.
@@ -273,7 +275,7 @@ export class PageRequests {
     if (madeUpReferrer(paused, begun)) return false;
     const isExpected = this.#openings.areExpected(paused.request.url);
     const isByHistory = paused.resourceType === "Document" && !isExpected && this.#openings.areExpected("") && this.#free.isPage(paused.frameId);
-    if (isByHistory && this.files.wereWritten && this.#headers.askForNewAddress(paused)) return false;
+    if (isByHistory && this.files.wereWritten && this.#madeUp.areAskedFor(paused)) return false;
     const leadsElsewhere = isJudged && !isExpected && this.#waysOn.leadElsewhere(paused, this.address);
     const source = { address: this.address, originsBefore: this.origins.left, begun, redirectedFrom: this.#waysOn.redirectedFrom(paused), isByItself, holdsLoading, leadsElsewhere };
     const mayBeOwners = this.#page.isOwners === true && paused.resourceType === "Document" && begun?.isByScript === false && this.#free.isPage(paused.frameId);
@@ -295,7 +297,7 @@ export class PageRequests {
   tellsNewAddress(paused: PausedRequest): boolean {
     // Whoever sends a form may be led back there.
     const isForm = paused.resourceType === "Document" && paused.request.method !== "GET";
-    return !isForm && this.files.wereWritten && this.#headers.nameNewAddress(paused);
+    return !isForm && this.files.wereWritten && this.#madeUp.areNamedBy(paused);
   }
 
   /** See `TellingFiles`. */

@@ -1,36 +1,12 @@
 import type { Protocol } from "devtools-protocol";
-import { setNewest } from "#common/keep-newest.ts";
 import type { PausedRequest } from "../../browser/request-gate.ts";
 import type { BegunRequest } from "./request-news.ts";
 import { tellingHeaders } from "./telling-headers.ts";
-
-const mostAskedFor = 500;
 
 /** What a page's scripts say beside the address and the content of a request. */
 export class ToldByHeaders {
   /** What they have set while it loaded, such as the version of an app: that says nothing of a press. */
   readonly #usual = new Set<string>();
-
-  /** Of pages and frames, each with the request by which it was first asked for. */
-  readonly #askedFor = new Map<string, string>();
-
-  /** To be called for each document that is asked for. */
-  noteAskedFor(url: string, requestId: string): void {
-    const address = url.replace(/#.*/, "");
-    setNewest(this.#askedFor, address, this.#askedFor.get(address) ?? requestId, mostAskedFor);
-  }
-
-  /** Whether it asks for a page by an address which a script has made up: going back leads there as well. */
-  askForNewAddress({ networkId, request: { url } }: PausedRequest): boolean {
-    const first = this.#askedFor.get(url.replace(/#.*/, ""));
-    return first === undefined || first === networkId;
-  }
-
-  /** Whether it says that it comes from an address which a script has made up for its page. */
-  nameNewAddress({ request: { headers } }: PausedRequest): boolean {
-    const referrer = referrerIn(headers);
-    return referrer !== "" && !this.#askedFor.has(referrer);
-  }
 
   noteUsual(headers: Protocol.Network.Headers): void {
     for (const header of tellingHeaders(headers).split("\n")) this.#usual.add(header);
@@ -57,6 +33,6 @@ export function madeUpReferrer({ request: { headers }, resourceType }: PausedReq
   return [begun.documentURL.replace(/#.*/, ""), `${origin}/`].includes(referrer) ? "" : referrer;
 }
 
-function referrerIn(headers: Protocol.Network.Headers): string {
+export function referrerIn(headers: Protocol.Network.Headers): string {
   return String(Object.entries(headers).find(([name]) => name.toLowerCase() === "referer")?.[1] ?? "");
 }

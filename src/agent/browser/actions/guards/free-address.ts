@@ -12,11 +12,11 @@ import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { isKnownAlone } from "../press/known-readings.ts";
 import { signIns } from "../press/press-of-step.ts";
 import { holdsCode } from "./holds-code.ts";
-import { isKnownAddress } from "./known-address.ts";
+import { isKnownAddress, namesUser } from "./known-address.ts";
 import { isKnownOpening, kindOf, openingOf } from "./known-openings.ts";
 import type { StepFacts } from "./step-guards.ts";
 import { tellsNothing, wordsSentBy, type ToldFacts } from "./told-words.ts";
-import { isLedByOthers, isNamed, namesUser } from "./who-gave-it.ts";
+import { isLedByOthers, isNamed } from "./who-gave-it.ts";
 
 type AddressFacts = ToldFacts & Pick<StepFacts, "othersWords" | "knownAddresses" | "runningApp" | "linkPlaces" | "knownAt" | "isInChrome">;
 

@@ -5,6 +5,7 @@ import { escapePattern } from "#common/text/escape-pattern.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { withoutPassages } from "#conversation/session/others-words.ts";
+import { namesUser } from "./known-address.ts";
 import type { StepFacts } from "./step-guards.ts";
 
 type GivenFacts = Pick<StepFacts, "hasReadOutside" | "ownersChat" | "othersWords" | "linkPlaces" | "ownSites">;
@@ -15,14 +16,8 @@ export function isNamed(address: string, { ownersChat, othersWords = [] }: Pick<
   const wanted = normalizeUrlForComparison(address);
   const text = withoutPassages(ownersChat, othersWords);
   const named = webAddressesIn(text);
-  // The site reads that, too: "http://4711:x@shop.test".
   if (namesUser(address)) return named.some((one) => parseWebAddress(one)?.href === parseWebAddress(address)?.href);
   return named.some((one) => normalizeUrlForComparison(one) === wanted) || standsAlone(wanted.replace(/^https?:\/\/(?:www\.)?|\/$/gi, ""), text);
-}
-
-export function namesUser(address: string): boolean {
-  const { username = "", password = "" } = parseWebAddress(address) ?? {};
-  return username + password !== "";
 }
 
 /** Not as a part of a longer address, or of one of mail. */
