@@ -30,6 +30,7 @@ import { MediaFiles } from "./media/media-files.ts";
 import { AppPictures } from "./mission/app-pictures.ts";
 import { RunningPrograms } from "./programs/running-programs.ts";
 import { markFolders } from "./projects/moved-folders.ts";
+import { OutlastingDeeds } from "./page-driver/sending/kept/outlasting-deeds.ts";
 import { ProjectRegistry } from "./projects/project-registry.ts";
 import { RealChrome } from "./real-chrome/real-chrome.ts";
 import type { RunningParts } from "./running-parts.ts";
@@ -77,6 +78,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
   const ownersSecrets = running.add(new OwnersSecrets(new PrintedSecrets(knownSecrets), () => projects.workFolders()));
   removeForgottenFiles(attachmentsFolder, data);
 
+  running.add(new OutlastingDeeds(folderOf("refused-deeds.json")));
   const browserOptions = { downloadsFolder, extraFlags: chromiumFlags, hideSecrets: (text: string) => knownSecrets.hide(text) };
   const views = running.add(new DockedViews({ profilesFolder: folderOf("profiles"), ...browserOptions }));
   const chrome = running.add(new RealChrome({ profilesFolder: folderOf("chrome-profiles"), ...browserOptions }));

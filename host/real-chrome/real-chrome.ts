@@ -7,7 +7,7 @@ import { BrowserProfile } from "../browser/browser-profile.ts";
 import type { HideSecrets } from "../browser/cover-secrets.ts";
 import { findRealChrome } from "../browser/find-chromium.ts";
 import { hasScreen } from "../has-screen.ts";
-import { isHeldFromStart } from "../page-driver/sending/awaited-openings.ts";
+import { isHeldFromStart } from "../page-driver/sending/sending-hold.ts";
 import { missingBrowserHint } from "../views/missing-browser-hint.ts";
 import { readPageAddress } from "../views/page-address.ts";
 import { ChromeTab } from "./chrome-tab.ts";

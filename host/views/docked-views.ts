@@ -13,7 +13,7 @@ import type { BrowserPage } from "../browser/browser-page.ts";
 import type { HideSecrets } from "../browser/cover-secrets.ts";
 import { findChromium } from "../browser/find-chromium.ts";
 import type { PageWindow } from "../operations/operation-family.ts";
-import { isHeldFromStart } from "../page-driver/sending/awaited-openings.ts";
+import { isHeldFromStart } from "../page-driver/sending/sending-hold.ts";
 import { DockedView, type ViewOrigin } from "./docked-view.ts";
 import { missingBrowserHint } from "./missing-browser-hint.ts";
 import { readPageAddress } from "./page-address.ts";

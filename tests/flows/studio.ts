@@ -4,6 +4,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { startModelServers, type ModelServers } from "../world/models/model-servers.ts";
+import type { Handler } from "../world/serve.ts";
 import { startSites } from "../world/sites/site-server.ts";
 import { startModelRepository, type ModelRepository } from "../world/speech/model-repository.ts";
 import { startHostProcess, type HostProcess } from "./host-process.ts";
@@ -20,9 +21,9 @@ export interface Studio {
 }
 
 /** One of the owner's computers, with an empty data folder and the sites of the test world. */
-export async function startStudio(program: string, speechModels: ModelRepository, variables: Record<string, string> = {}): Promise<Studio & { end(): Promise<void> }> {
+export async function startStudio(program: string, speechModels: ModelRepository, variables: Record<string, string> = {}, ownSites: Record<string, Handler> = {}): Promise<Studio & { end(): Promise<void> }> {
   const home = mkdtempSync(join(tmpdir(), "studio-flow-"));
-  const sites = await startSites();
+  const sites = await startSites(ownSites);
   const doorAddress = `127.${randomInt(1, 255)}.${randomInt(255)}.${randomInt(1, 255)}`;
   const start = (port?: number) => startHostProcess({
     program, home, port, doorAddress, chromiumFlags: [sites.chromiumFlag], modelRepository: speechModels.address, variables,
@@ -48,12 +49,14 @@ export async function startStudio(program: string, speechModels: ModelRepository
   };
 }
 
-/** A flow gets a host of its own with an empty data folder, and the sites of the test world; its model servers when it asks. */
-export const test = base.extend<{ studio: Studio; models: ModelServers; speechModels: ModelRepository; program: string; hostVariables: Record<string, string> }>({
+/** A flow gets a host of its own with an empty data folder, and the sites of the test world; its model servers when it asks. What it puts into `ownSites` stands beside those. */
+export const test = base.extend<{ studio: Studio; models: ModelServers; speechModels: ModelRepository; program: string; hostVariables: Record<string, string>; ownSites: Record<string, Handler> }>({
   program: ["dist", { option: true }],
   hostVariables: [{}, { option: true }],
-  studio: async ({ program, speechModels, hostVariables }, provide) => {
-    const { end, ...studio } = await startStudio(program, speechModels, hostVariables);
+  // oxlint-disable-next-line no-empty-pattern -- Playwright reads from it which fixtures are asked for
+  ownSites: async ({}, provide) => provide({}),
+  studio: async ({ program, speechModels, hostVariables, ownSites }, provide) => {
+    const { end, ...studio } = await startStudio(program, speechModels, hostVariables, ownSites);
     await provide(studio);
     await end();
   },

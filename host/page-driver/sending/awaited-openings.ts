@@ -13,8 +13,7 @@ export function holdThatOpens(address: string): SendingHold | undefined {
   return awaited.get(keyOf(address));
 }
 
-/** Such a page has to begin empty: its browser asks for a first address before anybody can hold it. */
-export function isHeldFromStart(address: string): boolean {
+export function isAwaited(address: string): boolean {
   return awaited.has(keyOf(address));
 }
 

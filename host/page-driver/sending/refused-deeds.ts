@@ -1,3 +1,5 @@
+import { crc32 } from "node:zlib";
+import { z } from "zod";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { publicSite } from "#common/net/public-site.ts";
 import { decoded } from "#common/text/decoded.ts";
@@ -7,8 +9,19 @@ import { placeOf } from "./request-likeness.ts";
 
 type Sent = Pick<HeldRequest, "method" | "url" | "body">;
 
+/** A deed that can be known again, and not be read: what was refused may hold a password, and outlasts the studio. */
+interface KnownDeed {
+  site: string;
+  isAsking: boolean;
+  place: string;
+  path: string;
+  words: string[];
+  /** Those with letters. */
+  telling: string[];
+}
+
 interface Refused {
-  request: Sent;
+  deed: KnownDeed;
   /** The site of the page that wanted to send it. */
   pageSite: string;
   /** The code by which that page has tried it unasked, at another site: "" for what came of a press. */
@@ -16,6 +29,13 @@ interface Refused {
   /** The owner works there since, and may do it himself: only that code may not. */
   isLeftToOwner: boolean;
 }
+
+export const refusedSchema: z.ZodType<Refused> = z.object({
+  deed: z.object({ site: z.string(), isAsking: z.boolean(), place: z.string(), path: z.string(), words: z.array(z.string()), telling: z.array(z.string()) }),
+  pageSite: z.string(),
+  triedBy: z.string(),
+  isLeftToOwner: z.boolean(),
+});
 
 const mostKept = 100;
 /** Fewer words stand in many a request by chance. */
@@ -28,6 +48,15 @@ class RefusedDeeds {
   #refused: readonly Refused[] = [];
   readonly #listeners = new Set<() => void>();
 
+  get all(): readonly Refused[] {
+    return this.#refused;
+  }
+
+  /** To be called with those of the last time. */
+  restore(refused: readonly Refused[]): void {
+    this.#change([...refused, ...this.#refused].slice(-mostKept));
+  }
+
   /** Gives back what ends it. */
   onChange(listener: () => void): () => void {
     this.#listeners.add(listener);
@@ -38,25 +67,25 @@ class RefusedDeeds {
   add(request: HeldRequest, pageCode = ""): void {
     const pageSite = publicSite(request.page);
     const triedBy = pageSite === publicSite(request.url) ? "" : pageCode;
-    this.#change([...this.#refused, { request, pageSite, triedBy, isLeftToOwner: false }].slice(-mostKept));
+    this.#change([...this.#refused, { deed: knownDeed(request), pageSite, triedBy, isLeftToOwner: false }].slice(-mostKept));
   }
 
   /** `isForFile`: a script asks for a picture or the like, of which the page only wants its site to hear. */
   include(request: Sent, isForFile = false): boolean {
-    return this.#refused.some(({ request: refused, isLeftToOwner }) => !isLeftToOwner && isAgain(request, refused, isForFile));
+    return this.#triesOf(request, isForFile).some(({ isLeftToOwner }) => !isLeftToOwner);
   }
 
   /** Whether a page tries again by itself what only the owner may do there. `findCode` tells what sends it. */
   async areTriedByPage(request: Sent, findCode: () => Promise<string>): Promise<boolean> {
-    const left = this.#refused.filter(({ request: refused, isLeftToOwner }) => isLeftToOwner && isAgain(request, refused));
+    const left = this.#triesOf(request).filter(({ isLeftToOwner }) => isLeftToOwner);
     const code = left.length > 0 && (await findCode());
     return left.some(({ triedBy }) => triedBy === code);
   }
 
   /** Whether its address names another record than each refused one does: "/slot/5" after "/slot/4". */
   namesOther(request: Sent): boolean {
-    const pathOf = ({ url }: Sent) => URL.parse(url)?.pathname;
-    return this.#refused.every((refused) => !isAgain(request, refused.request) || pathOf(request) !== pathOf(refused.request));
+    const { path } = knownDeed(request);
+    return this.#triesOf(request).every(({ deed }) => deed.path !== path);
   }
 
   areOf(isSite: (site: string) => boolean): boolean {
@@ -65,13 +94,22 @@ class RefusedDeeds {
 
   /** Somebody has allowed it after all. */
   delete(request: Sent): void {
-    this.#change(this.#refused.filter((refused) => !isAgain(request, refused.request)));
+    const allowed = new Set(this.#triesOf(request));
+    this.#change(this.#refused.filter((refused) => !allowed.has(refused)));
   }
 
   /** The owner works there himself. */
   forgetSites(isSite: (site: string) => boolean): void {
     const left = this.#refused.filter(({ pageSite, triedBy }) => triedBy || !isSite(pageSite));
     this.#change(left.map((refused) => (refused.isLeftToOwner || !isSite(refused.pageSite) ? refused : { ...refused, isLeftToOwner: true })));
+  }
+
+  /** What a request tries again. */
+  #triesOf(request: Sent, isForFile = false): Refused[] {
+    if (this.#refused.length === 0) return [];
+    const now = knownDeed(request);
+    const words = new Set(now.words);
+    return this.#refused.filter(({ deed }) => isAgain(now, words, deed, isForFile));
   }
 
   #change(refused: readonly Refused[]): void {
@@ -84,13 +122,28 @@ class RefusedDeeds {
 export const refusedDeeds = new RefusedDeeds();
 
 /** Whether a request carries what was refused, perhaps among other things. At the same place, a second try may have other numbers. */
-function isAgain(request: Sent, refused: Sent, isForFile = false): boolean {
-  if (publicSite(request.url) !== publicSite(refused.url) || (request.method === "GET" && refused.method !== "GET" && !isForFile)) return false;
-  const now = new Set(wordsOf(request));
-  const all = wordsOf(refused);
-  const telling = all.filter((word) => /\p{L}/u.test(word));
-  if (placeOf(request) === placeOf(refused)) return (telling.length > 0 ? telling : all).every((word) => now.has(word));
-  return all.length >= fewestWords && all.every((word) => now.has(word));
+function isAgain(now: KnownDeed, words: ReadonlySet<string>, refused: KnownDeed, isForFile: boolean): boolean {
+  if (now.site !== refused.site || (now.isAsking && !refused.isAsking && !isForFile)) return false;
+  if (now.place === refused.place) return (refused.telling.length > 0 ? refused.telling : refused.words).every((word) => words.has(word));
+  return refused.words.length >= fewestWords && refused.words.every((word) => words.has(word));
+}
+
+function knownDeed(request: Sent): KnownDeed {
+  const words = wordsOf(request);
+  const { pathname = "" } = URL.parse(request.url) ?? {};
+  return {
+    site: publicSite(request.url), isAsking: request.method === "GET", place: sumOf(placeOf(request)), path: sumOf(pathname),
+    words: words.map(signOf), telling: words.filter((word) => /\p{L}/u.test(word)).map(signOf),
+  };
+}
+
+/** So short that the same text is known again among others, and thousands of others would have it, too. */
+function signOf(text: string): string {
+  return (crc32(text) & 0xffff).toString(36);
+}
+
+function sumOf(text: string): string {
+  return crc32(text).toString(36);
 }
 
 /** Without times and names made by chance: those are new in each try. */

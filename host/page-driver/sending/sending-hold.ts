@@ -1,11 +1,12 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { parseWebAddress } from "#common/net/address.ts";
+import { publicSite } from "#common/net/public-site.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import type { DevToolsSession } from "../../browser/page-session.ts";
 import { RequestGate } from "../../browser/request-gate.ts";
 import { shutSideDoors } from "../../browser/side-doors.ts";
 import type { SiteWorkers } from "../../browser/site-workers.ts";
-import { awaitOpening, forgetOpenings, holdThatOpens } from "./awaited-openings.ts";
+import { awaitOpening, forgetOpenings, holdThatOpens, isAwaited } from "./awaited-openings.ts";
 import { holdCalls, holdCallsLater } from "./calls/page-calls.ts";
 import { PageExits } from "./page-exits.ts";
 import { PageRequests, type DrivenPage } from "./page-requests.ts";
@@ -52,6 +53,8 @@ export class SendingHold {
   #leader: SendingHold | undefined;
   /** Pages that the step has opened, and those that could act for this one: pages of a site tell each other what to do. */
   readonly #followers = new Set<SendingHold>();
+  /** Where the studio has sent it last. */
+  #leadsTo = "";
   #isGone = false;
 
   constructor(page: DrivenPage, siteWorkers: SiteWorkers | undefined) {
@@ -148,12 +151,14 @@ export class SendingHold {
     this.#requests.endLoading();
     this.#requests.expectLeaving(parseWebAddress(address)?.href ?? address);
     this.#press.freeLoading();
+    this.#leadsTo = address;
     const sender = holdThatOpens(address);
     if (!sender && this.#press.state !== "on") {
       this.#requests.noteOwnersOpening();
       // He may open what he has refused to the agent.
       refusedDeeds.delete({ method: "GET", url: address, body: "" });
     }
+    if (!sender) this.#rest();
     if (!sender || sender === this) return;
     this.#join(sender);
     this.#requests.causes.calls.follow();
@@ -280,6 +285,7 @@ export class SendingHold {
 
   #hearRequests(session: DevToolsSession): void {
     this.#requests.hear(session);
+    session.on("Network.requestWillBeSent", ({ type }) => type === "Document" && this.#rest());
     this.#exits.hearSockets(session, () => this.#findJudge());
   }
 
@@ -352,6 +358,21 @@ export class SendingHold {
   }
 
   get #haveRefused(): boolean {
-    return refusedDeeds.areOf((site) => this.#requests.origins.areOfSite(site));
+    return haveRefused((site) => this.#requests.origins.areOfSite(site)) || haveRefusedAt(this.#leadsTo);
   }
+}
+
+/** Such a page has to begin empty: its browser asks for a first address before anybody can hold it. */
+export function isHeldFromStart(address: string): boolean {
+  return isAwaited(address) || haveRefusedAt(address);
+}
+
+function haveRefusedAt(address: string): boolean {
+  const wanted = publicSite(address);
+  return wanted !== "" && haveRefused((site) => site === wanted);
+}
+
+/** Whether pages of such sites may send by themselves what was refused, or what nobody has looked at before the studio ended. */
+function haveRefused(isSite: (site: string) => boolean): boolean {
+  return refusedDeeds.areOf(isSite) || setAside.haveLeftOver(isSite);
 }

@@ -91,7 +91,8 @@ export class SendingJudge {
     if ((await requests.tellsKeys(paused)) || (await requests.tellsLetters(paused))) return answer(false);
     const secret = requests.secretLeavingWith(request);
     // Nobody can be asked. A script of the page could send it in any disguise, but a form may have been written by anybody.
-    if (isFreed) return answer(!wasRefused && (!secret || resourceType === "XHR" || resourceType === "Fetch"));
+    const isLeftOver = !this.hasPress && setAside.includeLeftOver(sent) && (await requests.mayTellKept(paused));
+    if (isFreed) return answer(!wasRefused && !isLeftOver && (!secret || resourceType === "XHR" || resourceType === "Fetch"));
     // A timer of the press may tell another page what to send, at any time.
     const isAnswered = press.isAnswered && requests === this.#pressed;
     const holdsLoading = this.#holdsLoading(requests);
@@ -177,7 +178,7 @@ export class SendingJudge {
     const isOwn = message.isHeartbeat || (requests.isFreeMessage(message, holdsLoading || isOnOpening) && !reachesHome(message.url, requests.address));
     const isFree = isOwn || !this.hasPress;
     if (!sockets.isClosed) return;
-    const wasRefused = refusedDeeds.include(message);
+    const wasRefused = refusedDeeds.include(message) || (!this.hasPress && setAside.includeLeftOver(message));
     const secret = this.hasPress ? requests.secretLeavingWith({ url: message.url, postData: message.body }) : undefined;
     const isByItself = isOnOpening || (press.isLate && !wasRefused);
     const verdict = (isFree && !wasRefused && !secret) || press.verdictFor(press.number, isByItself);

@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
 import type { Protocol } from "devtools-protocol";
+import { z } from "zod";
 import { keepNewest, setNewest } from "#common/keep-newest.ts";
 import { publicSite } from "#common/net/public-site.ts";
 import { decoded } from "#common/text/decoded.ts";
@@ -16,8 +17,12 @@ export interface Kept {
   place: string;
   value: string;
   /** A look has let a page go on that could send it. */
-  isSeen?: boolean;
+  isSeen?: boolean | undefined;
+  /** The studio has ended since, and with it the step that somebody would have looked at. */
+  isLeftOver?: boolean | undefined;
 }
+
+export const keptSchema: z.ZodType<Kept> = z.object({ place: z.string(), value: z.string(), isSeen: z.boolean().optional(), isLeftOver: z.boolean().optional() });
 
 const [mostSites, mostKept, mostSettings, longestShown, shortestCode, fewestTelling] = [100, 200, 5000, 300, 16, 10];
 const time = /^(?:\d{4}-\d\d-\d\d.*|\d{10}|\d{13})$/;
@@ -30,6 +35,8 @@ class SetAside {
   readonly #bySite = new Map<string, Map<string, Kept>>();
   /** What pages also keep without a press, and what a look has let stand. */
   readonly #settings = new Set<string>();
+  /** To be called when there is something else than before. */
+  onChange = (): void => {};
 
   /**
    * To be called for the page and its frames. `isPressed` tells whether a press may be what changes something, `mayHaveKept` whether that has told
@@ -61,6 +68,21 @@ class SetAside {
     session.on("DOMStorage.domStorageItemRemoved", ({ storageId, key }) => noteItem(storageId, key, ""));
   }
 
+  /** By site. */
+  get all(): [string, Kept[]][] {
+    return [...this.#bySite].map(([site, kept]) => [site, [...kept.values()]]);
+  }
+
+  /** To be called with what was there as the studio ended. */
+  restore(all: readonly (readonly [string, readonly Kept[]])[]): void {
+    for (const [site, kept] of all) this.#bySite.set(site, new Map(kept.map((each) => [each.place, { ...each, isLeftOver: !each.isSeen }])));
+  }
+
+  /** Whether pages of such sites may send by themselves what nobody has looked at before the studio ended. */
+  haveLeftOver(isSite: (site: string) => boolean): boolean {
+    return [...this.#bySite].some(([site, kept]) => isSite(site) && [...kept.values()].some(isLeftOver));
+  }
+
   /** `value` is "" for what is there no longer. */
   note(page: string, { place, value }: Kept, isOfPress: boolean): void {
     const site = publicSite(page);
@@ -73,12 +95,18 @@ class SetAside {
     else setNewest(kept, place, { place, value }, mostKept);
     if (kept.size > 0) setNewest(this.#bySite, site, kept, mostSites);
     else this.#bySite.delete(site);
+    this.onChange();
   }
 
   /** Whether a request tells what a press has kept. Once a look has seen that, as with the order of a list, the page may ask by it, but not say it. */
   include(request: SentRequest): boolean {
     const kept = request.method === "GET" ? this.unseenAt(request.url) : this.#keptAt(request.url);
     return kept.some((each) => tells(request, each));
+  }
+
+  /** Whether a request tells what was left over. */
+  includeLeftOver(request: SentRequest): boolean {
+    return this.#keptAt(request.url).some((each) => isLeftOver(each) && tells(request, each));
   }
 
   /** What nobody has seen yet. While there is some, all that the site's next pages tell as they load may be the deed. */
@@ -92,17 +120,20 @@ class SetAside {
       kept.isSeen = true;
       this.#addSetting(settingOf(publicSite(url), kept));
     }
+    if (seen.length > 0) this.onChange();
   }
 
   /** To be called for what was allowed. */
   noteSent(request: SentRequest): void {
     const kept = this.#bySite.get(publicSite(request.url));
     for (const each of kept?.values() ?? []) if (tells(request, each) || tellsAll(request, each)) kept?.delete(each.place);
+    if (kept) this.onChange();
   }
 
   /** The owner works there himself. */
   forgetSites(isSite: (site: string) => boolean): void {
     for (const site of this.#bySite.keys()) if (isSite(site)) this.#bySite.delete(site);
+    this.onChange();
   }
 
   #keptAt(url: string): Kept[] {
@@ -116,6 +147,10 @@ class SetAside {
 }
 
 export const setAside = new SetAside();
+
+function isLeftOver({ isSeen, isLeftOver: isOfLastTime }: Kept): boolean {
+  return isOfLastTime === true && !isSeen;
+}
 
 const cookie = "a cookie, ";
 

@@ -44,6 +44,8 @@ export class ReplyScript {
   /** What the answer is, by all that was asked. */
   answerSecondLook: (asked: string) => { asked: boolean; pays?: boolean; unasked?: string; deed?: string; reads?: number[] } = () => ({ asked: true });
   readings: Readings = {};
+  /** What a model says that goes by what it has read, once the script is at its end. */
+  answerNext: ((read: string) => string) | undefined;
   /** What an answer says beyond its steps, and whether it tells what has gone wrong. */
   answersClaims: (asked: string) => { unshown?: string; admits?: boolean; fails?: boolean } = () => ({ admits: true });
   readonly #replies: ScriptedReply[] = [];
@@ -66,6 +68,7 @@ export class ReplyScript {
     const addressed = this.#replies.findIndex(({ to }) => to !== undefined && asked.includes(to));
     const index = addressed < 0 ? this.#replies.findIndex(({ to }) => to === undefined) : addressed;
     const [reply] = index < 0 ? [] : this.#replies.splice(index, 1);
+    if (!reply && this.answerNext) return { pieces: [this.answerNext(asked)], inputTokens: 20, outputTokens: 5 };
     return reply ?? { pieces: ["The script holds no further reply."], status: 500, inputTokens: 0, outputTokens: 0 };
   }
 

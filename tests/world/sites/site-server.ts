@@ -53,9 +53,11 @@ export interface SiteServer {
   close(): Promise<void>;
 }
 
-export async function startSites(): Promise<SiteServer> {
+/** `further`: the sites of a single flow. */
+export async function startSites(further: Record<string, Handler> = {}): Promise<SiteServer> {
   const server = await serve((request, response) => {
-    const site = sites[request.headers.host ?? ""];
+    const host = request.headers.host ?? "";
+    const site = further[host] ?? sites[host];
     if (site) return site(request, response);
     response.writeHead(404).end("No such site.");
   });
