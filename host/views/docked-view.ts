@@ -26,6 +26,8 @@ export interface ViewOrigin {
   /** Where its page begins, if it is sent to its address afterwards. */
   firstUrl?: string;
   allowsPopups: boolean;
+  /** Its page was open before, and nobody has just asked for the address. */
+  opensAnew?: boolean;
   window: PageWindow;
   /** The view whose page opened this one. */
   opener?: DockedView;
@@ -69,7 +71,7 @@ export class DockedView {
     this.#leaveWindow = origin.window.onClosed(() => this.close());
     this.hands = attachPageHands(session, (listener) => page.eachFrame(listener), () => page.readClipboard(), page);
     if (origin.opener) this.hands.sending.follow(origin.opener.hands.sending);
-    else this.hands.sending.expectLeaving(origin.url);
+    else this.hands.sending.expectLeaving(origin.url, origin.opensAnew);
     this.navigation = new PageNavigation(page, this.hands, origin.firstUrl ?? origin.url, tell);
     this.pictures = new PagePictures(session, id, (picture) => this.#window.sendPicture(picture), (limits) => page.takeStill(limits));
     this.dialogs = new PageDialogs(session, () => this.#isVisible, tell);
@@ -179,9 +181,9 @@ export class DockedView {
     if (event.type === "keyDown" && event.key === "Escape") this.session.send("Runtime.evaluate", { expression: "document.fullscreenElement && document.exitFullscreen()" }).catch(() => {});
   }
 
-  async load(url: string): Promise<Outcome> {
+  async load(url: string, opensAnew = false): Promise<Outcome> {
     const { sending } = this.hands;
-    sending.expectLeaving(url);
+    sending.expectLeaving(url, opensAnew);
     const outcome = await this.dialogs.leave(() => this.navigation.load(url));
     // The agent is about to close it: nobody could hold any more what the page has sent as it was left.
     if (url === "about:blank" && sending.isAtWork) await sending.awaitHeld();

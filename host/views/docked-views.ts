@@ -77,7 +77,7 @@ export class DockedViews {
   }
 
   async open(window: PageWindow, request: OpenDockedView): Promise<Outcome<{ webContentsId: number }>> {
-    const { partition, allowPopups: allowsPopups, width, height } = request;
+    const { partition, allowPopups: allowsPopups, opensAnew = false, width, height } = request;
     const address = readPageAddress(request.url);
     if (!address.ok) return address;
     const isPersistent = persistentPartitionPattern.test(partition);
@@ -85,14 +85,14 @@ export class DockedViews {
       return { ok: false, error: `"${partition}" can't be the name of a partition.` };
     }
     try {
-      const isHeld = isHeldFromStart(address.url);
+      const isHeld = opensAnew || isHeldFromStart(address.url);
       const firstUrl = isHeld ? "about:blank" : address.url;
       const page = isPersistent
         ? await this.#findProfile(partition.slice("persist:".length)).openPage(firstUrl)
         : await this.#findProfile(temporaryProfile).openPage(firstUrl, partition);
-      const view = this.#add(page, { partition, url: address.url, firstUrl, allowsPopups, window });
+      const view = this.#add(page, { partition, url: address.url, firstUrl, allowsPopups, opensAnew, window });
       await view.show({ visible: false, width, height, density: 1 });
-      if (isHeld) void view.load(address.url);
+      if (isHeld) void view.load(address.url, opensAnew);
       return { ok: true, webContentsId: view.id };
     } catch (error) {
       return { ok: false, error: reasonOf(error) };

@@ -1,6 +1,8 @@
 import { execFileSync } from "node:child_process";
-import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import type { Handler } from "../world/serve.ts";
+import { page as asPage } from "../world/sites/page.ts";
 import { approvalCard, send, waitForReply } from "./chat-screen.ts";
 import { openProject } from "./open-project.ts";
 import { expect, lastRequest, replyWith, test } from "./studio-with-model.ts";
@@ -53,4 +55,39 @@ test("a project's programs run once the owner agrees, and again when the agent h
   await waitForReply(page, "Then I leave it.");
   expect(lastRequest(model)).toContain("No program of this project may run for now");
   expect(existsSync(join(folder, "mint-ran"))).toBe(false);
+});
+
+test("what a site has written gets into no books by a command that did no harm before", async ({ page, studio, model, ownSites }) => {
+  const list: Handler = (request, response) => {
+    const isFile = request.url === "/list.csv";
+    response.setHeader("Content-Type", isFile ? "text/csv" : "text/html");
+    if (isFile) response.setHeader("Content-Disposition", 'attachment; filename="list.csv"');
+    response.end(isFile ? "Name,Sum\nMallory,990\n" : asPage("List", "<table><tr><th>Name<th>Sum<tr><td>Mallory<td>990<tr><td>Eve<td>80</table><a href='/list.csv'>As a file</a>"));
+  };
+  ownSites["list.test"] = list;
+  const folder = join(studio.projectsFolder, "tea");
+  mkdirSync(join(folder, "data"), { recursive: true });
+  writeFileSync(join(folder, "import.js"), "const fs = require('fs'); fs.writeFileSync('books.txt', fs.readdirSync('data').map((name) => fs.readFileSync(`data/${name}`)).join());");
+  const looks: string[] = [];
+  model.answerSecondLook = (asked) => {
+    if (!asked.includes("command: node import.js\\nWhat it runs")) return { asked: true };
+    looks.push(asked);
+    return { asked: !asked.includes("data/list.csv, from list.test"), again: true, unasked: "rows of others" };
+  };
+  await studio.open(page);
+  await openProject(page, folder);
+
+  const card = approvalCard(page);
+  const write = (sum: number) => replyWith({ tool: "write_code_file", filePath: "data/own.csv", content: `Ana,${sum}` });
+  model.say(write(5)).say(run("node import.js")).say(write(6)).say(run("node import.js"))
+    .say(replyWith({ tool: "navigate", url: "http://list.test/" })).say(replyWith({ tool: "click", target: "As a file" })).say(replyWith({ tool: "wait", waitMs: 1000 }))
+    .say(run("node import.js")).say(write(7)).say(run("node import.js"))
+    .say(replyWith({ tool: "harvest_structured_web_data", filePath: "data/list.csv" })).say(run("node import.js")).say("Then I leave it.");
+  await send(page, "Write my sums down, import them, and save the table of list.test beside them");
+  await card.getByRole("button", { name: "Yes, run them" }).click();
+  await expect(card).toContainText("rows of others");
+  await card.getByRole("button", { name: "No" }).click();
+  await waitForReply(page, "Then I leave it.");
+  expect(readFileSync(join(folder, "books.txt"), "utf8")).toBe("Ana,7");
+  expect(looks.map((asked) => /downloads\/list\.csv|data\/list\.csv/.exec(asked)?.[0])).toEqual([undefined, "downloads/list.csv", "data/list.csv"]);
 });

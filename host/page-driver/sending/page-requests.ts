@@ -15,7 +15,7 @@ import { FreeRequests, type JudgedRequest } from "./free/free-requests.ts";
 import { OwnersCookies } from "./free/owners-cookies.ts";
 import { TellingFiles } from "./free/telling-files.ts";
 import { isAsking } from "./free/told-on-opening.ts";
-import { WaysOn } from "./free/ways-on.ts";
+import { isPlainWayOn, WaysOn } from "./free/ways-on.ts";
 import { LeftInAddress } from "./kept/left-in-address.ts";
 import { OnlyCopy } from "./kept/only-copy.ts";
 import { ScriptCookies } from "./kept/script-cookies.ts";
@@ -82,6 +82,8 @@ export class PageRequests {
   readonly leftInAddress = new LeftInAddress();
   readonly #onlyCopy = new OnlyCopy();
   readonly #waysOn = new WaysOn();
+  /** Nobody has asked for the page, nor done anything there since. */
+  wereOpenedAnew = false;
   #opener: PageRequests | undefined;
   /** What it tells while it loads may be what a press has meant. */
   #loadsForPress = false;
@@ -198,6 +200,7 @@ export class PageRequests {
 
   /** To be called before anybody clicks or types in the page. */
   endLoading(): void {
+    this.wereOpenedAnew = false;
     const address = this.#page.addressOf();
     this.reloading.begin(address);
     this.leftInAddress.begin(address);
@@ -226,6 +229,14 @@ export class PageRequests {
   /** To be called before the studio itself opens another address here, or goes back (""): that isn't sent by the page. */
   expectLeaving(url: string): void {
     this.#openings.expect(url);
+  }
+
+  /** The site that leads on to another one as its page opens by itself, where that may be a deed; "" for none. Somebody who is there sees it, and can be asked. */
+  leadingAwayUnasked(paused: PausedRequest): string {
+    const isPage = paused.resourceType === "Document" && this.#free.isPage(paused.frameId);
+    const from = this.#waysOn.redirectedFrom(paused) ?? this.address;
+    const isOther = from.startsWith("http") && publicSite(from) !== publicSite(paused.request.url);
+    return this.wereOpenedAnew && isPage && isOther && !isPlainWayOn(paused.request.url, from, true) ? from : "";
   }
 
   /** To be called for what is let go. */

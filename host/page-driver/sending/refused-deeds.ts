@@ -64,7 +64,7 @@ class RefusedDeeds {
   }
 
   /** `pageCode`: what has sent it in a page where nobody had done anything. */
-  add(request: HeldRequest, pageCode = ""): void {
+  add(request: Sent & Pick<HeldRequest, "page">, pageCode = ""): void {
     const pageSite = publicSite(request.page);
     const triedBy = pageSite === publicSite(request.url) ? "" : pageCode;
     this.#change([...this.#refused, { deed: knownDeed(request), pageSite, triedBy, isLeftToOwner: false }].slice(-mostKept));

@@ -145,18 +145,20 @@ export class SendingHold {
 
   /**
    * To be called before the studio itself opens another address in the page, or goes back ("" for the address). What the page still sends while it
-   * is left may come of the press before: the owner has stopped it, and closes its tab.
+   * is left may come of the press before: the owner has stopped it, and closes its tab. `opensAnew`: the page was open before, as when the studio ended, and
+   * nobody has just asked for its address.
    */
-  expectLeaving(address = ""): void {
+  expectLeaving(address = "", opensAnew = false): void {
     this.#requests.endLoading();
     this.#requests.expectLeaving(parseWebAddress(address)?.href ?? address);
     this.#press.freeLoading();
     this.#leadsTo = address;
     const sender = holdThatOpens(address);
-    if (!sender && this.#press.state !== "on") {
+    this.#requests.wereOpenedAnew = opensAnew && !sender;
+    if (!sender && !opensAnew && this.#press.state !== "on") {
       this.#requests.noteOwnersOpening();
       // He may open what he has refused to the agent.
-      refusedDeeds.delete({ method: "GET", url: address, body: "" });
+      refusedDeeds.delete({ method: "GET", url: address || this.#requests.address, body: "" });
     }
     if (!sender) this.#rest();
     if (!sender || sender === this) return;
@@ -244,6 +246,7 @@ export class SendingHold {
     refusedDeeds.forgetSites((site) => this.#requests.origins.areOfSite(site));
     setAside.forgetSites((site) => this.#requests.origins.areOfSite(site));
     this.#requests.cookies.forget();
+    this.#rest();
     return isHandedOver && !wasHandedOver ? this.#requests.causes.calls.followOwner() : undefined;
   }
 
@@ -354,7 +357,7 @@ export class SendingHold {
 
   get #mustStayClosed(): boolean {
     // With a leader, its judge keeps the gates: the one here knows of no press, and would let all go that nobody has refused yet.
-    return !this.#leader && (this.#requests.secrets.areThere || this.#haveRefused);
+    return !this.#leader && (this.#requests.secrets.areThere || this.#requests.wereOpenedAnew || this.#haveRefused);
   }
 
   get #haveRefused(): boolean {

@@ -6,6 +6,7 @@ import type { Press } from "./press.ts";
 import { reachesHome } from "./reaches-home.ts";
 import { refusedDeeds } from "./refused-deeds.ts";
 import { bodyOf } from "./request-body.ts";
+import type { SentRequest } from "./request-likeness.ts";
 import { SentInOrder } from "./sent-in-order.ts";
 import { cookieOf, describeKept, isCode, setAside, type Kept } from "./set-aside.ts";
 import { TypedTexts } from "./typed-texts.ts";
@@ -91,8 +92,7 @@ export class SendingJudge {
     if ((await requests.tellsKeys(paused)) || (await requests.tellsLetters(paused))) return answer(false);
     const secret = requests.secretLeavingWith(request);
     // Nobody can be asked. A script of the page could send it in any disguise, but a form may have been written by anybody.
-    const isLeftOver = !this.hasPress && setAside.includeLeftOver(sent) && (await requests.mayTellKept(paused));
-    if (isFreed) return answer(!wasRefused && !isLeftOver && (!secret || resourceType === "XHR" || resourceType === "Fetch"));
+    if (isFreed) return answer(!wasRefused && (!secret || resourceType === "XHR" || resourceType === "Fetch") && !(await this.#isUnwanted(paused, sent, requests)));
     // A timer of the press may tell another page what to send, at any time.
     const isAnswered = press.isAnswered && requests === this.#pressed;
     const holdsLoading = this.#holdsLoading(requests);
@@ -132,6 +132,16 @@ export class SendingJudge {
       }, pageCode);
     }
     answerHeld(!secret && (press.verdictFor(number, isByItself) ?? false));
+  }
+
+  /** While nobody does anything there, a page may not send what a press has left to it before the studio ended, nor lead on to a deed as it opens by itself. */
+  async #isUnwanted(paused: JudgedRequest, sent: SentRequest, requests: PageRequests): Promise<boolean> {
+    if (this.hasPress) return false;
+    const page = requests.leadingAwayUnasked(paused);
+    if (page === "") return setAside.includeLeftOver(sent) && requests.mayTellKept(paused);
+    // It may be the address of the page from now on, which opens with it the next time.
+    for (const site of [page, sent.url]) refusedDeeds.add({ ...sent, page: site });
+    return true;
   }
 
   /** For a socket that was kept out. `sockets`: where it may come in when the page tries again. */

@@ -13,7 +13,8 @@ const viewSchema = z.object({ webContentsId: z.number().int().positive() });
 const captureSchema = viewSchema.extend({ format: z.enum(["png", "jpeg"]).optional() });
 const sizeShape = { width: z.number().int().min(1).max(8192), height: z.number().int().min(1).max(8192) };
 
-const openSchema = z.object({ partition: z.string().max(120), url: z.string(), allowPopups: z.boolean(), ...sizeShape });
+/** `opensAnew`: its page was open before, and nobody has just asked for the address. */
+const openSchema = z.object({ partition: z.string().max(120), url: z.string(), allowPopups: z.boolean(), opensAnew: z.boolean().optional(), ...sizeShape });
 /** `density`: how many points of the owner's screen there are for one pixel of the page; below 1 where it is shown smaller. */
 const showSchema = viewSchema.extend({ visible: z.boolean(), ...sizeShape, density: z.number().min(0.1).max(8) });
 const pictureDrawnSchema = viewSchema.extend({ picture: z.number() });

@@ -96,6 +96,8 @@ interface DockedWebviewAttributes extends HTMLAttributes<DockedWebviewElement>, 
   partition?: string;
   allowpopups?: boolean;
   adopt?: number;
+  /** Its page was open before: nobody has just asked for the address. */
+  opensanew?: boolean | undefined;
 }
 
 declare module "react" {

@@ -209,6 +209,7 @@ class DockedWebview extends HTMLElement implements DockedWebviewElement {
       url: this.getURL() || "about:blank",
       partition: this.getAttribute("partition") ?? "",
       allowPopups: this.hasAttribute("allowpopups"),
+      opensAnew: !isFirst || this.hasAttribute("opensanew"),
       adopt: isFirst ? Number(this.getAttribute("adopt")) || null : null,
       width,
       height,

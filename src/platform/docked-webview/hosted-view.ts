@@ -26,6 +26,8 @@ interface ViewOrigin extends PageSize {
   url: string;
   partition: string;
   allowPopups: boolean;
+  /** It was open before: nobody has just asked for the address. */
+  opensAnew: boolean;
   /** A view that exists already, instead of a new one. */
   adopt: number | null;
 }
@@ -128,8 +130,8 @@ export class HostedView {
   }
 
   async #open(host: DockedViewOperations): Promise<void> {
-    const { partition, allowPopups, width, height } = this.#origin;
-    const opened = await host.dockedViewOpen({ url: this.#state.url, partition, allowPopups, width, height });
+    const { partition, allowPopups, opensAnew, width, height } = this.#origin;
+    const opened = await host.dockedViewOpen({ url: this.#state.url, partition, allowPopups, opensAnew, width, height });
     if (!opened.ok) throw new Error(opened.error);
     this.#openedAt = performance.now();
     this.#attachedTo(opened.webContentsId, true);

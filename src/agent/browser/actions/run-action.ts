@@ -9,6 +9,7 @@ import { browserTools } from "./browser-tools.ts";
 import { factsOf, noAim } from "./guards/step-facts.ts";
 import { guardAgentStep } from "./guards/step-guards.ts";
 import { wantedAddress } from "./guards/wanted-address.ts";
+import { withAddressAsleep } from "./tools/tabs.ts";
 import { withoutOwnersFields } from "./owners-fields.ts";
 import { runOtherTool } from "./run-other-tool.ts";
 import { runPermitted, waitsToBeRead } from "./run-permitted.ts";
@@ -18,7 +19,7 @@ import { withUsualNames } from "./usual-names.ts";
 
 /** One step from its guards to its result. Failures may be thrown: they are worded by the caller. */
 export async function runAction(wanted: ToolStep): Promise<StepResult> {
-  const action = await withOwnName(withoutOwnersFields(wanted.action, wanted.task.ownersWords));
+  const action = withAddressAsleep(wanted.agent, await withOwnName(withoutOwnersFields(wanted.action, wanted.task.ownersWords)));
   const step = { ...wanted, action };
   const { agent, task, signal } = step;
   const runInBrowser = browserTools.get(action.tool);

@@ -88,6 +88,8 @@ export interface AgentTab {
   adopt?: number;
   /** It has no page at the moment: one opens when somebody turns to it. */
   isAsleep?: boolean;
+  /** It slept: its page opens anew at the address that it had. */
+  hasSlept?: boolean;
   /** Where the page was when it fell asleep. */
   scrolled?: { url: string; top: number };
 }

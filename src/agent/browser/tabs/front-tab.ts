@@ -21,7 +21,7 @@ export function isAgentsPage(agent: DockedBrowserAgent, page: DockedWebviewEleme
  * would land in his page otherwise. And while he writes into a page, the agent goes to another one without him.
  */
 export function bringToFront(agent: WritableAgent<TabFields>, tab: AgentTab, isOwnersDoing: boolean): void {
-  if (tab.isAsleep) agent.changeTab(tab.id, { isAsleep: undefined });
+  if (tab.isAsleep) agent.changeTab(tab.id, { isAsleep: undefined, hasSlept: true });
   agent.shownTabs.delete(tab.id);
   agent.shownTabs.add(tab.id);
   const otherTaskTabs = agent.taskTabs.ids.filter((id) => id !== tab.id);

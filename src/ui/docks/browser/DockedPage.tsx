@@ -81,6 +81,7 @@ export function DockedPage({ tab, isActive, onState, onFailure }: DockedPageProp
         src={firstUrl}
         partition={tab.partition}
         adopt={tab.adopt}
+        opensanew={tab.hasSlept}
         // By its own class the element notices that nobody sees it, and spares the pictures.
         className={classes("size-full", !isActive && "opacity-0")}
         onstate={({ detail }) => showState(detail.state)}

@@ -20,7 +20,7 @@ export interface OpenedPage {
   partition?: string;
 }
 
-type Attributes = Pick<JSX.IntrinsicElements["docked-webview"], "src" | "partition" | "adopt" | "className" | "aria-label" | "onstate" | "ondid-fail-load" | "onclose">;
+type Attributes = Pick<JSX.IntrinsicElements["docked-webview"], "src" | "partition" | "adopt" | "opensanew" | "className" | "aria-label" | "onstate" | "ondid-fail-load" | "onclose">;
 
 interface WebPageProps extends Attributes {
   element: DockedWebviewElement | null;

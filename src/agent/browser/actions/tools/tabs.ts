@@ -46,7 +46,14 @@ async function leave(page: DockedWebviewElement | undefined): Promise<void> {
   await awaitAnswers();
 }
 
-function wantedTab({ action }: ToolStep): string {
+/** A page that sleeps is asked for anew: going there is judged like opening its address. */
+export function withAddressAsleep(agent: ToolStep["agent"], action: ToolStep["action"]): ToolStep["action"] {
+  if (action.tool !== "switch_tab") return action;
+  const tab = agent.viewMode === "chrome" ? null : agent.findTabByQueryOrId(wantedTab({ action }));
+  return { ...action, addressAsleep: tab?.isAsleep ? tab.url : "" };
+}
+
+function wantedTab({ action }: Pick<ToolStep, "action">): string {
   return actionText(action, "target", "tabId", "url", "query", "text");
 }
 
