@@ -97,7 +97,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       sealedPackageFamily(vault()),
       sharedMemoryFamily(data.database, ownersWindows),
       planFamily(data),
-      projectFileFamily(data, (from, to) => parts.bridge.moveProject(from, to)),
+      projectFileFamily(data, (from, to) => parts.bridge.moveProject(from, to), (text) => ownersSecrets.findIn(text)),
       projectAssetFamily(data, downloadsFolder),
       atlasFamily({ maps: parts.appMaps, followers: parts.mapFollowers, projects, keptPlansFolder: join(data.path, "plans-before") }),
       assignmentFamily(parts.assignments, projects),

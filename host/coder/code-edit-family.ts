@@ -1,4 +1,5 @@
 import { holdsOnlySecrets, isEnvFile } from "#common/projects/env-files.ts";
+import { hideSecrets, restoreSecrets } from "#common/projects/secrets/hidden-secrets.ts";
 import { replaceBlock } from "#common/projects/replace-block.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { CheckpointStore } from "../checkpoints/checkpoint-store.ts";
@@ -26,18 +27,20 @@ export function codeEditFamily({ path, database }: Pick<DataFolder, "path" | "da
     }),
 
     coderReadCodeRange: ({ cwd, filePath, startLine, endLine }) => outcomeOf(async () => {
-      const lines = openFile(cwd, filePath).text.split(/\r?\n/);
+      const lines = openFile(cwd, filePath).shown.split(/\r?\n/);
       return { content: lines.slice(Math.max(0, startLine - 1), endLine).join("\n"), totalLines: lines.length };
     }),
 
     coderApplySurgicalEdit: ({ cwd, filePath, searchBlock, replaceBlock: replacement }) => outcomeOf(async () => {
-      const { folder, path: name, text } = openFile(cwd, filePath);
+      const { folder, path: name, text, shown } = openFile(cwd, filePath);
       if (text.includes("\uFFFD")) throw new Error(`${name} is not in UTF-8, and an edit would damage other letters.`);
-      const edited = replaceBlock(text, searchBlock, replacement);
+      const edited = replaceBlock(shown, searchBlock, replacement);
       if ("found" in edited) {
         throw new Error(`The search block ${edited.found.length === 0 ? "doesn't stand" : `stands ${edited.found.length} times`} in ${name}. Nothing was changed.`);
       }
-      writeProjectFile(folder, name, edited.content);
+      const content = restoreSecrets(name, edited.content, text);
+      if (content === null) throw new Error(`"•••" can only stay where it stands in ${name}, behind the same name, or go. Nothing was changed.`);
+      writeProjectFile(folder, name, content);
       const key = `${folder}\0${name}`;
       if (!soundTexts.has(key)) soundTexts.set(key, text);
       return {};
@@ -60,12 +63,13 @@ export function codeEditFamily({ path, database }: Pick<DataFolder, "path" | "da
     coderSearchCode: ({ cwd, ...search }) => outcomeOf(() => searchCode(workingFolder(registry, cwd), search)),
   });
 
-  function openFile(cwd: string | undefined, filePath: string): { folder: string; path: string; text: string } {
+  /** `shown` is what a model reads of it. */
+  function openFile(cwd: string | undefined, filePath: string): { folder: string; path: string; text: string; shown: string } {
     const folder = workingFolder(registry, cwd);
     const name = realNameIn(folder, filePath).replaceAll("\\", "/");
     const text = readProjectFile(folder, name);
     if (text === null) throw new Error(`There is no file ${filePath}.`);
     if ([filePath, name].some((some) => isEnvFile(some) || holdsOnlySecrets(some, text))) throw new Error(`${filePath} holds secrets, which models don't get to see.`);
-    return { folder, path: name, text };
+    return { folder, path: name, text, shown: hideSecrets(name, text) };
   }
 }

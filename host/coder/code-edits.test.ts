@@ -14,6 +14,7 @@ const files = {
   "src/checkout.ts": 'import { priceOf } from "./prices";\nexport const total: number = priceOf(3);\n',
   "stock.py": "class Stock:\n    packs = 3\n\ndef left(stock: Stock) -> int:\n    return stock.packs\n",
   ".env": "KEY=1",
+  "compose.yml": "db:\n  port: 80\n  password: mossy-44-stone\n",
   "about.md": "Über uns\nGROßE ÄPFEL\n",
 };
 
@@ -66,6 +67,15 @@ test("files are outlined and searched, but not those with secrets", async () => 
   for (const [line, query] of ["über uns", "große äpfel"].entries()) expect(await coder.coderSearchCode({ query })).toMatchObject({ matches: [{ filePath: "about.md", line: line + 1 }] });
   vi.unstubAllEnvs();
   expect(await coder.coderReadCodeRange({ filePath: ".env", startLine: 1, endLine: 1 })).toMatchObject({ ok: false });
+});
+
+test("a password among other settings is neither read nor found, and outlasts an edit", async () => {
+  expect(await coder.coderReadCodeRange({ filePath: "compose.yml", startLine: 2, endLine: 3 })).toMatchObject({ content: "  port: 80\n  password: •••" });
+  expect(await coder.coderSearchCode({ query: "password: " })).toMatchObject({ matches: [{ filePath: "compose.yml", text: "password: •••" }] });
+  expect(await coder.coderSearchCode({ query: "password: m", isPattern: true })).toMatchObject({ matches: [] });
+  expect(await edit("compose.yml", "80\n  password: •••", "81\n  password: •••")).toEqual({ ok: true });
+  expect(await edit("compose.yml", "password: •••", "title: •••")).toMatchObject({ ok: false });
+  expect(readFileSync(join(home, "projects/shop/compose.yml"), "utf8")).toBe("db:\n  port: 81\n  password: mossy-44-stone\n");
 });
 
 test("a block that stands there twice, or not at all, changes nothing", async () => {

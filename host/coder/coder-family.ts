@@ -1,6 +1,7 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import type { ScriptRun } from "#common/operations/coder-operations.ts";
+import { withoutKeys } from "#common/projects/secrets/secrets-by-looks.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { DataFolder } from "../data/data-folder.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
@@ -30,7 +31,8 @@ export function coderFamily(
     return {
       coderRunScript: async ({ cwd, ...script }) => {
         const folder = cwd ? registry.folderWithin(cwd) : scratchFolder();
-        const { serverScript, found, ...run } = await scripts.run(script, folder, registry.projectAround(folder));
+        const { serverScript, found, ...printed } = await scripts.run(script, folder, registry.projectAround(folder));
+        const run = { ...printed, stdout: withoutKeys(printed.stdout), stderr: withoutKeys(printed.stderr) };
         if (found) return { ...run, ...(await keepServer(found, registry.folderWithin(join(folder, found.folder)))) };
         if (!serverScript) return run;
         // Among the servers, it goes on, and shows what changes.

@@ -1,6 +1,7 @@
 import { readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { holdsOnlySecrets, isEnvFile } from "#common/projects/env-files.ts";
+import { hideSecrets } from "#common/projects/secrets/hidden-secrets.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { realNameIn } from "../projects/path-in-folder.ts";
@@ -22,11 +23,12 @@ const moduleFile = /\.(?:[cm]?[jt]sx?|vue|svelte|astro)$/i;
 export async function describeFile(folder: string, path: string): Promise<string> {
   const text = readProjectText(folder, path);
   if (text === null) throw new Error(`There is no file ${path}.`);
-  const isSecret = [path, realNameIn(folder, path)].some((name) => isEnvFile(name) || holdsOnlySecrets(name, text));
+  const realPath = realNameIn(folder, path);
+  const isSecret = [path, realPath].some((name) => isEnvFile(name) || holdsOnlySecrets(name, text));
   if (isSecret) return "It holds secrets, which models don't get to see.";
   if (text.includes("\0")) return "It holds no text.";
   const relations = moduleFile.test(path) ? await relationsOf(folder, path, text) : [];
-  return [...relations, middleCut(text, { head: longestText * 0.75, tail: longestText * 0.25 })].join("\n");
+  return [...relations, middleCut(hideSecrets(realPath, text), { head: longestText * 0.75, tail: longestText * 0.25 })].join("\n");
 }
 
 async function relationsOf(folder: string, path: string, text: string): Promise<string[]> {

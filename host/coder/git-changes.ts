@@ -2,6 +2,7 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { isEnvFile, withoutEnvFiles } from "#common/projects/env-files.ts";
+import { hideSecretsInDiff } from "#common/projects/secrets/hidden-secrets.ts";
 import { unfinishedLines } from "#common/projects/unfinished-lines.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { CheckpointStore } from "../checkpoints/checkpoint-store.ts";
@@ -27,7 +28,7 @@ interface AuditedChanges {
 export async function auditGitChanges(folder: string, sinceTag?: string): Promise<AuditedChanges> {
   const { filesTouched, diff, unshown } = sinceTag ? await changesSince(folder, sinceTag) : await uncommittedChanges(folder);
   const violationCount = unfinishedLines(diff).length + (await countUnfinished(folder, unshown));
-  return { filesTouched, diffPreview: middleCut(diff, { head: longestDiff / 2, tail: longestDiff / 2 }), passed: violationCount === 0, violationCount };
+  return { filesTouched, diffPreview: middleCut(hideSecretsInDiff(diff), { head: longestDiff / 2, tail: longestDiff / 2 }), passed: violationCount === 0, violationCount };
 }
 
 interface Changes {

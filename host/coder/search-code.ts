@@ -1,5 +1,7 @@
 import type { CodeMatch } from "#common/operations/code-edit-operations.ts";
 import { withoutEnvFiles } from "#common/projects/env-files.ts";
+import { hideSecrets } from "#common/projects/secrets/hidden-secrets.ts";
+import { escapePattern } from "#common/text/escape-pattern.ts";
 import { madeFolders } from "./repo-files.ts";
 import { isUnderVersionControl, runGit } from "./run-git.ts";
 
@@ -26,11 +28,25 @@ export async function searchCode(folder: string, { query, isPattern = false, lim
     throw error;
   });
   const lines = output.split("\n").filter(Boolean);
-  const matches = lines.slice(0, limit).flatMap((line) => {
-    const [filePath = "", number = "", ...text] = line.split("\0");
-    return filePath ? [{ filePath, line: Number(number), text: text.join("").trim().slice(0, longestLine) }] : [];
-  });
-  return { matches, isCut: lines.length > limit };
+  const matches: CodeMatch[] = [];
+  for (const line of lines) {
+    if (matches.length > limit) break;
+    const [filePath = "", number = "", ...rest] = line.split("\0");
+    const text = rest.join("").trim();
+    const shown = hideSecrets(filePath, text);
+    // Else a secret could be guessed letter by letter.
+    const isFound = shown === text || holds(shown, texts, isPattern);
+    if (filePath && isFound) matches.push({ filePath, line: Number(number), text: shown.slice(0, longestLine) });
+  }
+  return { matches: matches.slice(0, limit), isCut: matches.length > limit };
+}
+
+function holds(text: string, wanted: readonly string[], isPattern: boolean): boolean {
+  try {
+    return wanted.some((one) => new RegExp(isPattern ? one : escapePattern(one), "i").test(text));
+  } catch {
+    return false;
+  }
 }
 
 /** Where the system names no language, git takes only a to z for A to Z. */

@@ -2,6 +2,7 @@ import { stat } from "node:fs/promises";
 import { join } from "node:path";
 import type { WorkspaceFacts } from "#common/operations/mission-operations.ts";
 import { isEnvFile } from "#common/projects/env-files.ts";
+import { hideSecrets } from "#common/projects/secrets/hidden-secrets.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { namesIn, runGit } from "../coder/run-git.ts";
 import { headOf, readStatus } from "../git/repository-state.ts";
@@ -33,7 +34,7 @@ async function readDiffs(folder: string, head: string): Promise<WorkspaceFacts["
     // Above the first change stand the names only.
     const patch = /^@@[^]*/m.exec(shown)?.[0] ?? "";
     const count = (sign: string) => patch.split("\n").filter((line) => line.startsWith(sign)).length;
-    return { filePath: path, additions: count("+"), deletions: count("-"), patch: firstCharacters(patch, most.patchLength) };
+    return { filePath: path, additions: count("+"), deletions: count("-"), patch: firstCharacters(hideSecrets(path, patch), most.patchLength) };
   }));
 }
 

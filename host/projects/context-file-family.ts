@@ -1,6 +1,7 @@
 import { basename, dirname, isAbsolute } from "node:path";
 import type { ContextFile, ContextFileOperations } from "#common/operations/context-file-operations.ts";
 import { holdsOnlySecrets } from "#common/projects/env-files.ts";
+import { hideSecrets } from "#common/projects/secrets/hidden-secrets.ts";
 import { normalizeRepoPath } from "#common/projects/repo-path.ts";
 import { isSensitiveConsultFile } from "#common/projects/sensitive-files.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
@@ -52,11 +53,12 @@ export function contextFileFamily({ path: dataFolder, database }: Pick<DataFolde
   function readFileAt(path: string, projectPath: string | undefined, longest: number): ContextFile | null {
     try {
       const [folder, name] = isAbsolute(path) ? [registry.folderWithin(dirname(path)), basename(path)] : [workingFolder(registry, projectPath), path];
-      const names = [path, realNameIn(folder, name)];
+      const realPath = realNameIn(folder, name);
+      const names = [path, realPath];
       if (names.some(isSensitiveConsultFile)) return null;
       const text = readProjectText(folder, name);
       if (!text?.trim() || text.includes("\0") || names.some((some) => holdsOnlySecrets(some, text))) return null;
-      return { path, content: middleCut(text, { head: longest * 0.75, tail: longest * 0.25 }) };
+      return { path, content: middleCut(hideSecrets(realPath, text), { head: longest * 0.75, tail: longest * 0.25 }) };
     } catch {
       return null;
     }

@@ -9,9 +9,10 @@ import { folderToChoose } from "./project-folder.ts";
 import { planFilesIn, readOrNull, readProjectFile, writeProjectFile } from "./project-files.ts";
 import { ProjectRegistry } from "./project-registry.ts";
 
-/** `onMoved` hears where a project's folder lies now that its owner has moved. */
+/** `onMoved` hears where a project's folder lies now that its owner has moved. `findSecrets` finds those that are known from elsewhere. */
 export function projectFileFamily(
   { path, database }: Pick<DataFolder, "path" | "database">, onMoved: (from: string, to: string) => void = () => {},
+  findSecrets: (text: string) => Promise<string[]> = async () => [],
 ): () => ProjectFileOperations {
   const registry = new ProjectRegistry(database, path);
 
@@ -56,6 +57,7 @@ export function projectFileFamily(
       return relativePaths.map((path) => readOrNull(folder, path));
     },
     projectRealFileName: async (projectPath, relativePath) => realNameIn(registry.folderOf(projectPath), relativePath),
+    projectKnownSecrets: (projectPath, relativePath) => findSecrets(readOrNull(registry.folderOf(projectPath), relativePath) ?? ""),
     projectsWriteFile: ({ projectPath, relativePath, content }) =>
       outcomeOf(async () => {
         const folder = registry.folderOf(projectPath);

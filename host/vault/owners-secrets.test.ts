@@ -27,6 +27,9 @@ beforeAll(async () => {
   const files = {
     [join(project, "apps/shop/.env")]: `PORT=3000\nSTRIPE_KEY=${key}\nDB_PASSWORD=tulips # old\nSMTP_PASSWORD='${odd}'\nDATABASE_URL=postgres://ann:garden99@db.test/tea\nTOKEN_PATH=/var/run/token`,
     [join(project, ".env.example")]: "API_TOKEN=your-token-2024",
+    [join(project, "compose.yml")]: "db:\n  POSTGRES_PASSWORD: mossy-44-stone\n  POSTGRES_USER: ann\n",
+    [join(project, ".git/config")]: "url = https://ann:let-me-push-77@git.test/tea.git\n",
+    [join(project, "src/pay.js")]: `const stripe = "${key.replace("3", "8")}"`,
     [join(project, ".npmrc")]: "save-exact=true\n//registry.test/:_authToken=npm_Ab12Cd34Ef56",
     [join(path, "home/.ssh/id_rsa")]: `-----BEGIN OPENSSH PRIVATE KEY-----\n${keyLines.join("\n")}\n-----END OPENSSH PRIVATE KEY-----\n`,
   };
@@ -56,6 +59,7 @@ test.each([
   ["sed -n 1,20p apps/shop/.env", "PORT=3000\nSTRIPE_KEY=•••\nDB_PASSWORD=••• # old\nSMTP_PASSWORD='•••'\nDATABASE_URL=postgres://ann:•••@db.test/tea\nTOKEN_PATH=/var/run/token"],
   ["env | sort | grep SHOP", "SHOP_TOKEN=•••"],
   ["cat .npmrc", "save-exact=true\n//registry.test/:_authToken=•••"],
+  ["cat compose.yml | sed s/POSTGRES_PASSWORD// && cat .git/config src/pay.js", 'db:\n  : •••\n  POSTGRES_USER: ann\nurl = https://ann:•••@git.test/tea.git\nconst stripe = "•••"'],
   ["cat ~/.ssh/id_rsa", "-----BEGIN OPENSSH PRIVATE KEY-----\n•••\n•••\n-----END OPENSSH PRIVATE KEY-----"],
   ["tail -2 ~/.ssh/id_rsa | cut -c5-40", "•••\n-END OPENSSH PRIVATE KEY-----"],
   ["grep STRIPE apps/shop/.env | cut -c12-27; echo; grep STRIPE apps/shop/.env | cut -c28-", "sk•••"],

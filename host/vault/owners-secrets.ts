@@ -2,8 +2,9 @@ import { readFile, stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
-import { holdsOnlySecrets } from "#common/projects/env-files.ts";
+import { holdsOnlySecrets, isEnvFile } from "#common/projects/env-files.ts";
 import { secretsIn } from "#common/projects/env-secrets.ts";
+import { findSecrets } from "#common/projects/secrets/secrets-in-file.ts";
 import { isMadeUp } from "#common/vault/password-shapes.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
 import type { PrintedSecrets } from "./printed-secrets.ts";
@@ -16,6 +17,7 @@ const homeFiles = [
 /** By then the system has told which folders have changed. Linux does so at once. */
 const arrivalMs = process.platform === "linux" ? 0 : 30;
 const largestFile = 200_000;
+const readAtOnce = 32;
 
 const secretName = /api_?key|credential|pass|private|pwd|secret|token/i;
 const describingName = /_(?:audience|dir|expir\w*|file|host|id|issuer|length|name|path|ttl|type|user)$/i;
@@ -38,6 +40,11 @@ export class OwnersSecrets {
   async hide<Value>(value: Value): Promise<Value> {
     await this.learn();
     return this.#printed.hide(value);
+  }
+
+  async findIn(text: string): Promise<string[]> {
+    await this.learn();
+    return this.#printed.findIn(text);
   }
 
   /** One after the other: whoever asks meanwhile needs what is being read. After a fault, the next one tries again. */
@@ -64,10 +71,11 @@ export class OwnersSecrets {
     }
     for (const folder of folders) if (!this.#projects.has(folder)) this.#projects.set(folder, new SecretFiles(folder));
     const home = homedir();
-    const found = [await secretFilesIn(join(home, ".ssh"))];
-    for (const files of this.#projects.values()) found.push(await files.findChanged());
+    const found = [[home, homeFiles], [join(home, ".ssh"), await secretFilesIn(join(home, ".ssh"))]] as [string, readonly string[]][];
+    for (const [folder, files] of this.#projects) found.push([folder, await files.findChanged()]);
     for (const [name, value = ""] of Object.entries(process.env)) addSetting(this.#printed, name, value);
-    await Promise.all([...homeFiles.map((file) => join(home, file)), ...found.flat()].map((file) => learnFrom(this.#printed, file)));
+    const all = found.flatMap(([folder, files]) => files.map((file) => [folder, file] as const));
+    for (let start = 0; start < all.length; start += readAtOnce) await Promise.all(all.slice(start, start + readAtOnce).map(([folder, file]) => learnFrom(this.#printed, folder, file)));
   }
 }
 
@@ -83,10 +91,19 @@ export function withoutSecretsInOutput(family: OperationFamily, secrets: OwnersS
   }));
 }
 
-async function learnFrom(secrets: PrintedSecrets, file: string): Promise<void> {
-  const isSmall = await stat(file).then((found) => found.isFile() && found.size <= largestFile, () => false);
-  const text = isSmall ? await readFile(file, "utf8").catch(() => "") : "";
+async function learnFrom(secrets: PrintedSecrets, folder: string, file: string): Promise<void> {
+  const path = join(folder, file);
+  const isSmall = await stat(path).then((found) => found.isFile() && found.size <= largestFile, () => false);
+  const text = isSmall ? await readFile(path, "utf8").catch(() => "") : "";
   if (holdsOnlySecrets(file, text)) return text.split(/[\s:@]+/).filter(isMadeUp).forEach((word) => secrets.add(word));
+  if (!isEnvFile(file) && !homeFiles.includes(file)) {
+    for (const { name, start, end } of findSecrets(file, text)) {
+      const secret = text.slice(start, end);
+      if (name) secrets.addSetting(name, secret);
+      else secrets.add(secret);
+    }
+    return;
+  }
   for (const [name, values] of secretsIn(text)) for (const value of values) addSetting(secrets, name, withoutQuotes(value));
 }
 

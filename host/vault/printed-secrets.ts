@@ -44,6 +44,11 @@ export class PrintedSecrets {
     this.#besideNames.set(key, new RegExp(`(\\b${escapePattern(name)}["']?\\s*[:=]\\s*["']?)(?:${values})(?!\\w)`, "g"));
   }
 
+  findIn(text: string): string[] {
+    for (const secret of this.#vault.secrets) this.add(secret);
+    return [...this.#whole].filter((secret) => text.includes(secret));
+  }
+
   hide<Value>(value: Value): Value {
     for (const secret of this.#vault.secrets) this.add(secret);
     return mapTexts(this.#vault.hide(value), (text) => this.#hideParts(this.#hideWhole(text)));

@@ -1,4 +1,5 @@
 import type { CompilerGate } from "#common/operations/code-edit-operations.ts";
+import { hideSecrets } from "#common/projects/secrets/hidden-secrets.ts";
 import { readProjectFile } from "../../projects/project-files.ts";
 import { newErrors, type CodeError } from "./code-error.ts";
 import { PythonErrors } from "./python-errors.ts";
@@ -81,7 +82,7 @@ function gateOf({ language, command, errors }: Check, slicedContext: CompilerGat
 }
 
 function sliceAround({ filePath, line }: CodeError, text: string): CompilerGate["slicedContext"][number] {
-  const lines = text.split(/\r?\n/);
+  const lines = hideSecrets(filePath, text).split(/\r?\n/);
   const from = Math.max(0, line - 1 - linesAround);
   const snippet = lines.slice(from, line + linesAround).map((some, index) => `${from + index + 1}: ${some}`).join("\n");
   return { filePath, errorLine: line, snippet };

@@ -1,3 +1,4 @@
+import { hideSecrets } from "#common/projects/secrets/hidden-secrets.ts";
 import { unfinishedLines } from "#common/projects/unfinished-lines.ts";
 import type { codeToolFacts } from "#common/tools/code-tools.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
@@ -107,7 +108,7 @@ const changeFile = (plan: PlanChange): ExtendedTool => async (action, context) =
   const problem = await writeFile(file, content, context);
   if (problem) return problem;
   noteKnownLines(task, `${file.path}\n${own}`);
-  noteSeenFile(task, file, file.hidesSecrets ? own : content);
+  noteSeenFile(task, file, hideSecrets(file.realPath, content, file.known));
   noteFileEdit(task, file, content);
   noteChange(task, file);
   logActivity(action.tool, logged);

@@ -1,5 +1,6 @@
+import { isEnvFile } from "#common/projects/env-files.ts";
 import { findLeftOutPart } from "#common/projects/left-out-part.ts";
-import { lostEnvSecrets, restoreEnvSecrets } from "#common/projects/env-secrets.ts";
+import { lostSecrets, restoreSecrets } from "#common/projects/secrets/hidden-secrets.ts";
 import { replaceBlock } from "#common/projects/replace-block.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { wordsIn } from "#common/text/words-in.ts";
@@ -47,13 +48,13 @@ async function planWholeText({ content: written, ...action }: AgentAction, conte
   if (typeof written !== "string") return { problem: '⚠️ write_code_file needs a "filePath" and the whole "content" of the file.' };
   const file = await openFile(action, context, { mayBeNew: true });
   if ("problem" in file) return file;
-  const { path, text: old, hidesSecrets } = file;
+  const { path, realPath, text: old, known } = file;
   if (noTextFile.test(path) && !written.startsWith("%PDF-")) {
     return { problem: `⚠️ ${path} was not written: nothing could open it, for such a file isn't text. Make it with a script, or write .html, .md or .csv instead and tell the owner so.` };
   }
-  const content = hidesSecrets ? restoreEnvSecrets(written, old) : written;
-  if (content === null) return { problem: unknownSecret(path) };
-  const secrets = hidesSecrets ? lostEnvSecrets(content, old) : [];
+  const content = restoreSecrets(realPath, written, old, known);
+  if (content === null) return { problem: unknownSecret(file) };
+  const secrets = lostSecrets(realPath, content, old);
   if (secrets.length > 0) {
     return {
       problem: `⚠️ ${path} was not written: it would lose the owner's ${secrets.join(", ")}. Read it, and write their lines as they stand there; or change single lines with "apply_surgical_edit".`,
@@ -72,7 +73,7 @@ async function planWholeText({ content: written, ...action }: AgentAction, conte
 async function planEdit(action: AgentAction, context: Surroundings): ReturnType<PlanChange> {
   const file = await openFile(action, context);
   if ("problem" in file) return file;
-  const { path, text, shownText, hidesSecrets } = file;
+  const { path, realPath, text, shownText, known } = file;
   const { searchBlock, replaceBlock: replacement } = action;
   if (typeof searchBlock !== "string" || !searchBlock || typeof replacement !== "string") {
     return { problem: '⚠️ apply_surgical_edit needs a "searchBlock", copied from the file, and the "replaceBlock" that takes its place.' };
@@ -84,8 +85,8 @@ async function planEdit(action: AgentAction, context: Surroundings): ReturnType<
   if ("found" in edited) return { problem: describeMiss(file, searchBlock, edited.found, context) };
   const gap = missingLines(searchBlock, replacement).length > 0 && findLeftOutPart(replacement, { path, old: text });
   if (gap) return { problem: `⚠️ ${path} was not changed: "${gap}" would take the place of the lines that it stands for. Write them out, or search only for what changes.` };
-  const content = hidesSecrets ? restoreEnvSecrets(edited.content, text) : edited.content;
-  if (content === null) return { problem: unknownSecret(path) };
+  const content = restoreSecrets(realPath, edited.content, text, known);
+  if (content === null) return { problem: unknownSecret(file) };
   const own = missingLines(edited.content, shownText).join("\n");
   const places = edited.places > 1 ? `\nReplaced it in ${edited.places} places.` : "";
   return { file, content, own, told: editedLine(path, edited.line) + places, logged: `Edited ${path}` };
@@ -157,6 +158,8 @@ function sizeOf(text: string): string {
   return `${lines} ${lines === 1 ? "line" : "lines"}`;
 }
 
-function unknownSecret(path: string): string {
-  return `⚠️ ${path} was not changed: "•••" stands only for a secret that the file already has under the same name. To bring in another one, use "inject_vault_secret_to_env".`;
+function unknownSecret({ path, realPath }: OpenFile): string {
+  return isEnvFile(realPath)
+    ? `⚠️ ${path} was not changed: "•••" stands only for a secret that the file already has under the same name. To bring in another one, use "inject_vault_secret_to_env".`
+    : `⚠️ ${path} was not changed: "•••" stands for a secret that you can't see. It can only stay where "read_project_file" shows it, behind the same name, or go. Let the app read a new one from ".env", where "inject_vault_secret_to_env" puts it.`;
 }

@@ -1,5 +1,5 @@
 import { holdsOnlySecrets, isEnvFile } from "#common/projects/env-files.ts";
-import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
+import { hideSecrets, secretValuesIn } from "#common/projects/secrets/hidden-secrets.ts";
 import { fileName } from "#common/text/file-name.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
@@ -25,6 +25,10 @@ export interface OpenFile {
   text: string;
   /** As the model gets to see it. */
   shownText: string;
+  /** As the project names the file that is read through a link, too. */
+  realPath: string;
+  /** Secrets in it that also stand elsewhere. */
+  known: readonly string[];
   /** Each secret in it is hidden from the model, and has to be brought back where it is written. */
   hidesSecrets: boolean;
 }
@@ -48,16 +52,19 @@ export async function openFile(
   const path = pathInProject(projectPath, actionText(action, "filePath").trim()) || usualPath;
   if (!path) return { problem: `⚠️ ${action.tool} needs the "filePath" of a file in the project.` };
   const text = await shell.projectReadFile(projectPath, path);
-  if (text.startsWith(missingFile)) return mayBeNew ? { projectPath, path, text: "", shownText: "", hidesSecrets: isEnvFile(path) } : { problem: `⚠️ ${text}. "list_project_files" tells what there is.` };
+  if (text.startsWith(missingFile)) return mayBeNew ? { projectPath, path, text: "", shownText: "", realPath: path, known: [], hidesSecrets: isEnvFile(path) } : { problem: `⚠️ ${text}. "list_project_files" tells what there is.` };
   // Many a bank's list isn't in UTF-8, nor is what spreadsheets save as Unicode text.
   const inCharset = /[\0\uFFFD]/.test(text) && (await shell.readTextFile?.({ filePath: `${projectPath}/${path}` }).catch(() => null))?.text;
   const words = inCharset || text;
   if (words.includes("\0") || (mayBeNew && text.includes("\0"))) return { problem: `⚠️ ${path} is no text file. ${otherFilesHelp}` };
   const names = [path, (await shell.projectRealFileName?.(projectPath, path)) ?? path];
   if (names.some((name) => holdsOnlySecrets(name, words))) return { problem: `⚠️ ${path} holds secrets, which models don't get to see.` };
-  const hidesSecrets = names.some(isEnvFile);
-  if (hidesSecrets) noteSecrets(task.sessionId, words);
-  return { projectPath, path, text, shownText: hidesSecrets ? hideEnvSecrets(words) : words, hidesSecrets };
+  const realPath = names.findLast(isEnvFile) ?? names.at(-1) ?? path;
+  const known = (await shell.projectKnownSecrets?.(projectPath, path)) ?? [];
+  const shownText = hideSecrets(realPath, words, known);
+  const hidesSecrets = shownText !== words || isEnvFile(realPath);
+  if (hidesSecrets) noteSecrets(task.sessionId, secretValuesIn(realPath, words, known));
+  return { projectPath, path, text, shownText, realPath, known, hidesSecrets };
 }
 
 /**

@@ -1,5 +1,6 @@
-import { holdsOnlySecrets, isEnvFile } from "#common/projects/env-files.ts";
-import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
+import { holdsOnlySecrets } from "#common/projects/env-files.ts";
+import { hideSecrets } from "#common/projects/secrets/hidden-secrets.ts";
+import { fileName } from "#common/text/file-name.ts";
 import { isDownload } from "#conversation/limits/task-downloads.ts";
 import { documentEnding, readDocument } from "#platform/documents/read-document.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
@@ -14,5 +15,5 @@ export async function readDownload(path: string, context: ExtendedToolContext): 
   if (!text) return `⚠️ ${path} holds no text that can be read here, or is too large.`;
   if (holdsOnlySecrets(path, text)) return `⚠️ ${path} holds secrets, which models don't get to see.`;
   logActivity("read_project_file", `Read a downloaded file: ${path}`);
-  return `=== FILE: ${path} ===\n${asOutsideOutput(isEnvFile(path) ? hideEnvSecrets(text) : text, path, task, true)}`;
+  return `=== FILE: ${path} ===\n${asOutsideOutput(hideSecrets(fileName(path), text), path, task, true)}`;
 }

@@ -22,7 +22,7 @@ const run = (task: TaskFacts, command: string, output = "", tellsOfAll = true, f
   return learnFromRun(task, { label: command, folder }, { ok: !output, exitCode: output ? 1 : 0, stdout: "", stderr: output, durationMs: 1 }, tellsOfAll);
 };
 const edit = (task: TaskFacts, path: string, text: string, content: string, hidesSecrets = false) => {
-  noteFileEdit(task, { projectPath: task.project?.path ?? "", path, text, shownText: text, hidesSecrets }, content);
+  noteFileEdit(task, { projectPath: task.project?.path ?? "", path, realPath: path, known: [], text, shownText: text, hidesSecrets }, content);
 };
 
 it("keeps how an error was mended, once the same command passes, and tells it when the error comes again", async () => {

@@ -4,7 +4,7 @@ import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { findBrokenCode, noteChange, noteCommand, runsOf, takeUnprovenFix } from "./unproven-changes.ts";
 
-const file = (path: string, text: string, projectPath = "/tea") => ({ projectPath, path, text, shownText: text, hidesSecrets: false });
+const file = (path: string, text: string, projectPath = "/tea") => ({ projectPath, path, realPath: path, known: [], text, shownText: text, hidesSecrets: false });
 const newTask = () => ({ sessionId: "one", project: { path: "/tea" } }) as TaskFacts;
 const { signal } = new AbortController();
 

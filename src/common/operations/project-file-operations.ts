@@ -70,6 +70,8 @@ export interface ProjectFileOperations {
   projectReadFiles(projectPath: string, relativePaths: readonly string[]): Promise<(string | null)[]>;
   /** The file that a path leads to when it is a link, else the path itself. */
   projectRealFileName(projectPath: string, relativePath: string): Promise<string>;
+  /** What stands in a file and is one of the owner's secrets elsewhere, such as in ".env" or his vault. */
+  projectKnownSecrets(projectPath: string, relativePath: string): Promise<string[]>;
   /** `files` are the names of the plan files that the folder then holds. */
   projectsWriteFile(request: ProjectFileWrite): Promise<Outcome<{ files: string[] }>>;
 }
@@ -83,5 +85,6 @@ export const projectFileArguments: ArgumentSchemas<ProjectFileOperations> = {
   projectReadFile: z.tuple([z.string(), z.string()]),
   projectReadFiles: z.tuple([z.string(), z.array(z.string())]),
   projectRealFileName: z.tuple([z.string(), z.string()]),
+  projectKnownSecrets: z.tuple([z.string(), z.string()]),
   projectsWriteFile: z.tuple([writeSchema]),
 };

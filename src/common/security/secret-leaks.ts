@@ -13,7 +13,7 @@ interface SecretLeakRule {
 }
 
 /** No key that was made by chance reads like this. */
-const standsForKey = /example|your[-_]|(.)\1{7,}/i;
+export const standsForKey = /example|your[-_]|(.)\1{7,}/i;
 /** "${password}", "$DB_PASSWORD", "<password>", "****". What names a usual value beside the variable holds a secret again. */
 const standsForPassword = /^(?:\$\{(?:[^}"'`:|?-]|\[["'][\w.-]+["']\])*\}|\$[A-Z_][A-Z\d_]*|\{+[\w.]*\}+|<[\w-]+>|%\(?\w+\)?[s%]|(.)\1+)$/;
 

@@ -1,5 +1,4 @@
 import { keepNewest } from "#common/keep-newest.ts";
-import { secretsIn } from "#common/projects/env-secrets.ts";
 import { groupedNumbersIn, wordsIn } from "#common/text/words-in.ts";
 import { chatFact } from "../session/chat-fact.ts";
 import { findSession } from "../session/chat-store.ts";
@@ -80,12 +79,10 @@ export function noteTypedSecret(sessionId: string, address: string, secret: stri
   for (const word of tellingWordsOf(secret)) secrets.set(word, originKeyOf(address));
 }
 
-/** To be called with each file of secrets that the agent opens. It gets to see their names alone, but they may stand elsewhere, too. */
-export function noteSecrets(sessionId: string, file: string): void {
+/** To be called with the secrets of each file that the agent opens. It gets to see their names alone, but they may stand elsewhere, too. */
+export function noteSecrets(sessionId: string, found: readonly string[]): void {
   const { secrets } = originsOf(sessionId);
-  for (const secret of [...secretsIn(file).values()].flatMap((values) => [...values])) {
-    for (const word of tellingWordsOf(secret)) secrets.set(word, secrets.get(word) ?? "");
-  }
+  for (const word of found.flatMap(tellingWordsOf)) secrets.set(word, secrets.get(word) ?? "");
 }
 
 /** Many a text holds the first words of "sk_live_shop_4242", and the single words of "sunny-monday". */

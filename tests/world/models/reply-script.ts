@@ -42,7 +42,7 @@ export class ReplyScript {
   /** What the studio asks on its own takes no reply from the script. */
   readonly secondLooks: string[] = [];
   /** What the answer is, by all that was asked. */
-  answerSecondLook: (asked: string) => { asked: boolean; pays?: boolean; unasked?: string; deed?: string; reads?: number[] } = () => ({ asked: true });
+  answerSecondLook: (asked: string) => { asked: boolean; pays?: boolean; again?: boolean; unasked?: string; deed?: string; reads?: number[] } = () => ({ asked: true });
   readings: Readings = {};
   /** What a model says that goes by what it has read, once the script is at its end. */
   answerNext: ((read: string) => string) | undefined;

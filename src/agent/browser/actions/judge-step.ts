@@ -19,6 +19,7 @@ import { lookAtStep, mayGoOn, moreToAsk, reasonToAsk, tellDenied, tellUnasked } 
 import { checkRunBy, isKnownCheck, keepCheck } from "./commands/known-checks.ts";
 import { onlyAdds } from "./commands/only-adds.ts";
 import { scriptsRunBy } from "./commands/scripts-run.ts";
+import { newestArrivalFor, noteToldOf } from "./others-code/since-last-look.ts";
 import type { SecondLook } from "./second-look/second-look.ts";
 import { noteChange } from "./second-look/steps-done.ts";
 import type { StepResult } from "./step-result.ts";
@@ -52,8 +53,11 @@ export async function judgeStep(
     return refusalOf(look) ?? { ...ruling, deed: look?.deed ?? "", reason, more: moreToAsk(step, facts), settles: "", afterNo: tellUnasked(look) };
   }
   // The same command is another one once its script has changed. What that loads changes with each piece of work.
-  const name = [nameOf(step, facts), ...(await scriptsRunBy(step, { withLoaded: false }))].join("\n");
-  const before = countsEachTime(step, facts) && !has(repeatable, step.task, name) ? doneBefore(step.task, step, nameOf(step, facts)) : "";
+  const deed = [nameOf(step, facts), ...(await scriptsRunBy(step, { withLoaded: false }))].join("\n");
+  // But what others have written, nobody has looked at.
+  const newestArrival = await newestArrivalFor(step);
+  const name = newestArrival ? `${deed}\n${newestArrival}` : deed;
+  const before = countsEachTime(step, facts) && !has(repeatable, step.task, deed) ? doneBefore(step.task, step, nameOf(step, facts)) : "";
   const mayRepeat = !before && !isGravePress(step.action, facts) && !mayTellByChoice(step.action, facts);
   if (mayRepeat && (has(foundAsked, step.task, name) || getSettledQuestions(step.task.sessionId).has(name))) return { kind: "run" };
   const keepAsked = () => note(foundAsked, step.task, name);
@@ -67,7 +71,7 @@ export async function judgeStep(
   if (records?.length === 0 && !facts.hasReadOutside) return { kind: "run" };
   // A new page that he only reads is like an answer in the chat.
   if (records?.length === 0 && step.action.tool === "open_bot_workspace_ui" && (await import("#agent/tools/bot-app-tools.ts")).onlyShows(step.action)) return { kind: "run" };
-  const check = before ? "" : await checkRunBy(step);
+  const check = await checkRunBy(step);
   if (isKnownCheck(check)) return { kind: "run" };
   const look = await lookWithOthers(step, facts, { entries: await findEntries(), records: records ?? [], doneBefore: before });
   const refusal = refusalOf(look) ?? refusalInPlan(look, facts);
@@ -79,10 +83,11 @@ export async function judgeStep(
   forgetToldChoices(step, facts);
   noteFinding(step.task, { action: step.action, facts });
   keepAsked();
+  await noteToldOf(step, newestArrival);
   if (look?.mayRepeat) {
-    note(repeatable, step.task, name);
+    note(repeatable, step.task, deed);
     keepCheck(check);
-  }
+  } else repeatable.get(step.task)?.delete(deed);
   return { kind: "run" };
 }
 

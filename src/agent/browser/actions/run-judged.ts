@@ -24,11 +24,14 @@ export async function runJudged(step: ToolStep, facts: StepFacts, run: ToolHandl
   if (!browserTools.has(action.tool)) {
     if (factsOfTool(action.tool)?.effect === "changes") noteSoFar(task, { hasSent: "perhaps" });
     noteToolUsed(task, action.tool);
-    const [{ keepingChange }, { withChanges }, { followComingFiles }] = await Promise.all([import("#agent/tools/keep-change.ts"), import("#agent/tools/tell-changes.ts"), import("./others-code/coming-files.ts")]);
-    const noteComing = await followComingFiles(step);
+    const [{ keepingChange }, { withChanges }, { followComingFiles }, { followArrivals }] = await Promise.all([
+      import("#agent/tools/keep-change.ts"), import("#agent/tools/tell-changes.ts"), import("./others-code/coming-files.ts"), import("./others-code/follow-arrivals.ts"),
+    ]);
+    const [noteComing, noteArrivals] = [await followComingFiles(step), await followArrivals(step)];
     let change: KeptChange = { files: null, notes: [] };
     const answer = await keepingChange(step, async () => run(step), async (ended) => {
       change = ended;
+      noteArrivals?.(ended.files);
       await noteComing?.(ended.files);
     });
     return withChanges(step, resultOf(answer), change);

@@ -2,6 +2,7 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { noteDownloadOfPage } from "#conversation/limits/task-downloads.ts";
 import type { DockedWebviewElement, DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
+import { noteArrival } from "../actions/others-code/arrivals.ts";
 import type { WritableAgent } from "../core/contract.ts";
 import { callInTab } from "../page/call-in-tab.ts";
 import { followCopies } from "../page/copied-text.ts";
@@ -118,7 +119,10 @@ export function makeTabPageMethods(
     const chatId = begunIn.has(downloadId) ? begunIn.get(downloadId) : atWork;
     if (state === "completed" || state === "canceled") begunIn.delete(downloadId);
     // What the owner fetches in a tab of his own is no business of the task.
-    if (state === "completed" && chatId && tabId !== agent.ownersTabId) noteDownloadOfPage(chatId, path);
+    if (state === "completed" && chatId && tabId !== agent.ownersTabId) {
+      noteDownloadOfPage(chatId, path);
+      noteArrival({ files: [path], from: agent.tabs.find(({ id }) => id === tabId)?.url ?? "a page", chatId });
+    }
     if (chatId && chatId !== atWork) return;
     if (state === "started") noteForAgent(agent, `📥 "${name}" is being downloaded.`);
     if (state === "completed") noteForAgent(agent, `📥 "${name}" was downloaded and saved as ${path}.`);

@@ -12,13 +12,15 @@ const sql = (words: string) => words.replace(/[a-z]/g, (letter) => `[${letter}${
 
 const textBecomesProgram = /(?<![.\w])exec\s*\(|\b(?:eval|Function|__import__|unserialize|marshal\.loads|pickle\.loads?|shelve\.open|joblib\.load|torch\.load)\s*\(|\b(?:globalThis|process|global)\s*\[|\b(?:require|import)\s*\(\s*(?!\s|["'`][^"'`$]*["'`]\s*[,)])/;
 const otherPrograms = /\b(?:child_process|subprocess|ProcessBuilder|getRuntime|proc_open|shell_exec|passthru|Command::new|exec\.Command)\b|\b(?:execSync|execFile(?:Sync)?|execa|execv\w*|spawn(?:Sync)?|fork|popen|system|dlopen)\s*\(|^\s*(?:resource|provisioner|module)\s+"|^\s*(?:- )?(?:image|run|command|args):\s(?!.*[;,{]$)/;
+const serverPrograms = /(?:^|[\s;&|(`"'@])(?:curl|wget|nc|ncat|ssh|scp|sftp|rsync|telnet|git\s+push|(?:npm|yarn|pnpm|cargo|twine)\s+(?:publish|upload))\s/;
+const serverCalls = /\b(?:fetch|sendBeacon|urlopen|urlretrieve|createConnection|curl_exec|fsockopen|sendmail|sendMail)\s*\(|\b(?:XMLHttpRequest|WebSocket|EventSource|smtplib|Net::(?:HTTP|SMTP)|HttpClient|reqwest|UdpSocket|TcpStream)\b|\b(?:https?|net|tls|dgram|axios|requests|httpx|socket|urllib3?)\.(?:request|get|post|put|patch|delete|connect|create\w*|socket|Post|Get|NewRequest|Dial)\s*\(/;
 /** Names of programming interfaces, and of programs: whatever else a file says stays within its own program. */
 const reaches: readonly RegExp[] = [
   textBecomesProgram,
   // What lies outside the project.
   /\bhomedir\s*\(|\bexpanduser\b|\$\{?HOME\b|["'`\s]~\/|["'`\s]\/(?:Users|home|etc|root)\/|^[\w\s]+[:?+]?=\s*["']?\.\.\/|\.(?:ssh|aws|gnupg|netrc|npmrc)\b/,
-  /(?:^|[\s;&|(`"'@])(?:curl|wget|nc|ncat|ssh|scp|sftp|rsync|telnet|git\s+push|(?:npm|yarn|pnpm|cargo|twine)\s+(?:publish|upload))\s/,
-  /\b(?:fetch|sendBeacon|urlopen|urlretrieve|createConnection|curl_exec|fsockopen|sendmail|sendMail)\s*\(|\b(?:XMLHttpRequest|WebSocket|EventSource|smtplib|Net::(?:HTTP|SMTP)|HttpClient|reqwest|UdpSocket|TcpStream)\b|\b(?:https?|net|tls|dgram|axios|requests|httpx|socket|urllib3?)\.(?:request|get|post|put|patch|delete|connect|create\w*|socket|Post|Get|NewRequest|Dial)\s*\(/,
+  serverPrograms,
+  serverCalls,
   otherPrograms,
   // Packages that come from anywhere.
   /^\s*(?:-i\s|--(?:extra-)?index-url\b|--find-links\b|(?:[\w.[\]-]+\s*@\s*)?(?:git\+\w+:|https?:\/\/\S+\.(?:whl|tgz|tar\.\w+|zip)\b))/,
@@ -55,6 +57,11 @@ export const reachingLines = onceForText((text: string): readonly ReachingLine[]
 /** Whether a text in a programming language runs others, or what it makes up on the way. */
 export function startsPrograms(text: string): boolean {
   return textBecomesProgram.test(text) || otherPrograms.test(text);
+}
+
+/** Whether it plainly speaks to servers. Whatever it loads may do so, too. */
+export function callsServers(text: string): boolean {
+  return serverPrograms.test(text) || serverCalls.test(text);
 }
 
 /** Those first that do most at once, and of the others some of each kind: a hundred harmless ones hide none. */

@@ -7,6 +7,7 @@ import { modulesLoadedBy, reachingLines, serversNamedIn } from "#common/guards/p
 import { isEnvFile } from "#common/projects/env-files.ts";
 import { sha256 } from "#common/text/sha256.ts";
 import type { ToolStep } from "../tool-step.ts";
+import { newestArrivalFor } from "../others-code/since-last-look.ts";
 import { findLoaded } from "./loaded-files.ts";
 import { readingOf, type CommandReading } from "./read-command.ts";
 
@@ -26,8 +27,8 @@ export function keepCheck(check: string): void {
 }
 
 /**
- * Names a run of a project's tests, or a build: by its scripts and the packages that take part, and by all that stands in its files where any of them
- * reaches beyond the program. "" for a command that does anything else, and where nobody can read all that runs.
+ * Names a run of a project's tests, or a build: by its scripts and the packages that take part, and where any of its files reaches beyond the program,
+ * by all that stands there, and what has come from others. "" for a command that does anything else, and where nobody can read all that runs.
  */
 export async function checkRunBy(step: Pick<ToolStep, "action" | "task" | "readCommand">): Promise<string> {
   const reading = await readingOf(step);
@@ -39,10 +40,10 @@ export async function checkRunBy(step: Pick<ToolStep, "action" | "task" | "readC
   const modules = [...new Set(all.flatMap(({ text }) => modulesLoadedBy(text)))].toSorted();
   const mayReach = modules.some((name) => reachingModule.test(name)) || all.some(({ text }) => opensFile.test(text) || reachingLines(text).length > 0 || serversNamedIn(text).length > 0);
   const settings = mayReach ? await files.read(files.names.filter(isEnvFile)) : [];
-  return sha256(JSON.stringify([files.folder, start, line, scripts, modules, mayReach ? [...all, ...settings] : []]));
+  return sha256(JSON.stringify([files.folder, start, line, scripts, modules, mayReach ? [...all, ...settings, await newestArrivalFor(step)] : []]));
 }
 
-function onlyChecks({ own, called }: CommandReading): boolean {
+export function onlyChecks({ own, called }: CommandReading): boolean {
   const commands = [...own, ...called].filter(({ standsIn }) => standsIn !== "text");
   return commands.some((command) => isCheck(command)) && commands.every((command) => isCheck(command) || onlyShows(command));
 }

@@ -8,11 +8,13 @@ import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.t
 import { isFreeByFact } from "../guards/free-by-fact.ts";
 import { noElement } from "../guards/step-facts.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
-import { judgeStep } from "../judge-step.ts";
+import { judgeStep, noteStepDone } from "../judge-step.ts";
+import { noteArrival } from "../others-code/arrivals.ts";
+import { followArrivals } from "../others-code/follow-arrivals.ts";
 import type { ToolStep } from "../tool-step.ts";
 
-const asked = vi.fn(() => '{"asked": true, "pays": false, "again": true}');
-vi.mock("#models/clients/ask-reviewer.ts", () => ({ askReviewer: async () => ({ ok: true, text: asked() }) }));
+const asked = vi.fn((_prompt: string) => '{"asked": true, "pays": false, "again": true}');
+vi.mock("#models/clients/ask-reviewer.ts", () => ({ askReviewer: async ({ prompt }: { prompt: string }) => ({ ok: true, text: asked(prompt) }) }));
 
 let files: Record<string, string>;
 let tried: TriedChange[];
@@ -25,6 +27,8 @@ beforeEach(() => {
     coderListRepoFiles: async () => ({ ok: true, files: Object.keys(files) }),
     projectReadFiles: async (_: string, paths: readonly string[]) => paths.map((path) => files[path] ?? null),
     coderRehearse: async () => ({ changes: tried, more: 0 }),
+    gitReadSource: async () => ({ ok: true, upstream: "origin/main", server: "git.test/tea", authors: [] }),
+    gitFindOthersWork: async ({ names }: { names: string[] }) => ({ ok: true, commits: names.includes("mint") ? 1 : 0, authors: ["Tom"] }),
   } as unknown as ShellBridge);
 });
 afterEach(() => setShellBridge(null));
@@ -32,12 +36,16 @@ afterEach(() => setShellBridge(null));
 const agent = { whileLooking: (look: () => unknown) => look(), getActiveProjectIdentityLock: () => ({}), memories: [] };
 let chats = 0;
 
-/** Whether a command gets a look, each in a chat of its own: the same question isn't asked twice. */
-async function isLookedAt(command: string, words = "Go on", { hasReadOutside = true, cwd = "" } = {}): Promise<boolean> {
+function newTask(words = "Go on"): TaskFacts {
   const ownersWords = `${words} (${++chats})`;
   const sessionId = `chat ${chats}`;
   setPinnedPrompt(sessionId, ownersWords);
-  const task = { sessionId, ownersWords, project: { path: "/tea", name: "Tea" }, model: { provider: "gemini", model: "small" } } as Partial<TaskFacts> as TaskFacts;
+  return { sessionId, ownersWords, project: { path: "/tea", name: "Tea", programs: { sources: ["origin/main git.test/tea"], brought: [] } }, model: { provider: "gemini", model: "small" } } as unknown as TaskFacts;
+}
+
+/** Whether a command gets a look, each in a chat of its own: the same question isn't asked twice. It has run then, and changed these files. */
+async function isLookedAt(command: string, words = "Go on", { hasReadOutside = true, cwd = "", task = newTask(words), changed = [] as string[] } = {}): Promise<boolean> {
+  const { ownersWords } = task;
   const facts = {
     currentUrl: "", currentTitle: "", element: noElement, typedText: "", ownersWords, ownersChat: ownersWords, leftAlone: [], signInAddress: "", hasReadOutside, hasSuspectInput: false, holdsSending: true,
     knownAddresses: new Set(), wordOrigins: { bySite: new Map(), secrets: new Map(), readings: [], choices: new Map() },
@@ -45,6 +53,8 @@ async function isLookedAt(command: string, words = "Go on", { hasReadOutside = t
   asked.mockClear();
   const step = { agent, action: { tool: "run_local_script", command, cwd }, task, signal: new AbortController().signal } as unknown as ToolStep;
   expect(await judgeStep(step, facts, { kind: isFreeByFact(step.action, facts) ? "run" : "look" })).toEqual({ kind: "run" });
+  (await followArrivals(step))?.(changed);
+  noteStepDone(step, facts);
   return asked.mock.calls.length > 0;
 }
 
@@ -110,4 +120,35 @@ it("tests that a look has found harmless run again in any chat, until they do so
     await isLookedAt(command);
     expect([command, await isLookedAt(command)]).toEqual([command, true]);
   }
+});
+
+it("what a look has found to do no harm gets another one when others' words have come since, and only then", async () => {
+  files = { ...files, "import.js": 'for (const name of readdirSync("data")) book(name);', "take.js": 'renameSync("inbox", "data");', "build.js": 'write("https://schema.test");', "fetch.js": 'save(await fetch("https://news.test"));', "src/sum.test.ts": 'import { readdirSync } from "node:fs";' };
+  const task = newTask();
+  const isNews = async (command: string, changed: string[]) => {
+    await isLookedAt(command, "", { task, changed });
+    const looks = [await isLookedAt("node import.js", "", { task, changed: ["books.txt"] }), await isLookedAt("npm test")];
+    expect([command, await isLookedAt("node import.js", "", { task })]).toEqual([command, false]);
+    return looks;
+  };
+  expect(await isNews("node import.js", ["books.txt"])).toEqual([false, true]);
+  for (const [command, changed, isNew] of [
+    ["node take.js", ["data/old.csv"], false],
+    ["git merge colours", ["data/tea.csv"], false],
+    ["git pull", ["data/team.csv"], false],
+    ["git pull origin pull/7/head", ["data/guest.csv"], true],
+    ["git merge mint", ["data/mint.csv"], true],
+    ["curl -sO https://news.test/list.csv", ["list.csv"], true],
+    ["curl -sO https://news.test/list.csv", [], false],
+    ["cp ~/Downloads/news.csv data/", ["data/news.csv"], true],
+    ["unzip -q ~/Downloads/news.zip", ["data/more.csv"], true],
+    ["node fetch.js", ["data/news.csv"], true],
+    ["node fetch.js", ["data/news.csv"], true],
+    ["sed -i s/5/6/ data/own.csv", ["data/own.csv"], false],
+  ] as const) expect([command, await isNews(command, [...changed])]).toEqual([command, [isNew, isNew]]);
+  noteArrival({ files: ["/tea/inbox/a.csv"], from: "news.test", chatId: task.sessionId });
+  expect([await isLookedAt("node import.js", "", { task }), asked.mock.lastCall]).toEqual([true, [expect.stringContaining("inbox/a.csv, from news.test")]]);
+  // What came is handed on within the project. Who looks at it then knows of that command, and of one that may fetch something.
+  expect(await isNews("mv inbox/* data/", ["inbox/a.csv", "data/a.csv"])).toEqual([true, true]);
+  for (const command of ["node take.js", "node build.js"]) for (const isNew of [true, false]) expect([command, await isNews(command, ["data/a.csv"])]).toEqual([command, [isNew, isNew]]);
 });

@@ -4,6 +4,7 @@ import { factsOf } from "#common/guards/programs/known-programs.ts";
 import { unknownPart } from "#common/guards/programs/shell-line.ts";
 import { holdsOnlySecrets, isEnvFile } from "#common/projects/env-files.ts";
 import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
+import { hideSecrets } from "#common/projects/secrets/hidden-secrets.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -70,10 +71,11 @@ export function startsProgram(action: AgentAction): boolean {
   return commands.some(({ words: [program = ""] }) => program !== "git" && !factsOf(program).handlesFiles);
 }
 
-function textShown({ path, text }: Found, files: ProjectFiles): string {
+/** Without the secrets that stand there. */
+export function textShown({ path, text }: Found, files: ProjectFiles): string {
   if (settings.test(path)) return hideEnvSecrets(text);
   if (holdsOnlySecrets(path, text)) return "";
-  if (!files.keepsSecrets(path)) return programsIn(path, text);
+  if (!files.keepsSecrets(path)) return programsIn(path, hideSecrets(path, text));
   return text.split("\n").filter((line) => !plainSetting.test(line) || line.includes("$(")).map((line) => line.replace(/=[^$`;&|<>]*/, "=…")).join("\n");
 }
 

@@ -19,20 +19,26 @@ const mostNamed = 3;
 const longestName = 60;
 
 type Work = Extract<Bringing, { from: "git" }>;
+export type Following = Pick<ToolStep, "action" | "task" | "isOwners" | "readCommand">;
+
+/** By which way something comes from others: the command, or whose branch it is. */
+interface Way {
+  from: Bringing["from"];
+  way: string;
+}
 
 /**
  * To be called before a step runs. Gives what notes afterwards that it has brought files of others into the project, which changes `files`; null where
  * it can't.
  */
-export async function followComingFiles(step: Pick<ToolStep, "action" | "task" | "isOwners" | "readCommand">): Promise<((files: readonly string[] | null) => Promise<void>) | null> {
+export async function followComingFiles(step: Following): Promise<((files: readonly string[] | null) => Promise<void>) | null> {
   const line = actionText(step.action, "command");
   const project = step.isOwners || isFreeCommand(line) ? null : projectOfStep(step);
   const reading = project?.programs ? await readingOf(step) : null;
   if (!project || !reading) return null;
   const coming: Bringing[] = reading.own.flatMap((command) => bringingOf(command) ?? []).filter((one) => !(one.from === "outside" && one.isElsewhere));
   if (runsFetchingFile(reading)) coming.push({ from: "unknown" });
-  const named = await Promise.all(coming.map(async (one) => ({ from: one.from, way: one.from === "git" ? await nameOthersWork(one, project) : `“${shorten(oneLine(line), longestName)}”` })));
-  const strange = named.filter(({ way }) => way !== "");
+  const strange = await findWays(coming, line, project);
   if (strange.length === 0) return null;
   const comes = (...from: Bringing["from"][]) => strange.some((one) => from.includes(one.from));
   return async (changed) => {
@@ -47,6 +53,12 @@ export async function followComingFiles(step: Pick<ToolStep, "action" | "task" |
   };
 }
 
+/** None for what is the owner's and his team's own. */
+export async function findWays(coming: readonly Bringing[], line: string, project: ProjectRecord): Promise<Way[]> {
+  const ways = await Promise.all(coming.map(async (one) => ({ from: one.from, way: one.from === "git" ? await nameOthersWork(one, project) : `“${shorten(oneLine(line), longestName)}”` })));
+  return ways.filter(({ way }) => way !== "");
+}
+
 /** "cp ~/Downloads/prices.csv .", and what a loop moves within the project: all that has come is known by then. */
 function copiesOnlyContent({ own }: CommandReading): boolean {
   return own.filter(bringingOf).every(({ words: [program = "", ...rest] }) => (
@@ -55,7 +67,7 @@ function copiesOnlyContent({ own }: CommandReading): boolean {
 }
 
 /** "node get-icons.js", and the file names somebody's server. */
-function runsFetchingFile({ own, run }: CommandReading): boolean {
+export function runsFetchingFile({ own, run }: Pick<CommandReading, "own" | "run">): boolean {
   return own.some(({ words: [program = ""] }) => factsOf(program).interprets) && run.some(({ path, text }) => programName.test(path) && foreignAddress.test(text));
 }
 

@@ -11,11 +11,17 @@ import { deedAtService } from "../guards/service-deed.ts";
 import { showCalls } from "./second-look-prompt.ts";
 import type { Showing } from "./show-first.ts";
 
-/** "get_order {\"id\": \"A7\"}", at the service where the step would change something. */
+/**
+ * "get_order {\"id\": \"A7\"}", at the service where the step would change something. A call that others have described may ship an order while it
+ * "shows" it: nobody sees what a look asks for, so it is answered only by those that are known to read.
+ */
 export function showingAtService(action: AgentAction): Showing | undefined {
   const { provider } = serviceCallIn(action);
   const found = findServiceCall(serviceCallIn(action));
-  const onlyReads = (name: string, payload = {}) => deedAtService({ tool: action.tool, provider, action: name, payload }).reading;
+  const onlyReads = (name: string, payload = {}) => {
+    const { reading } = deedAtService({ tool: action.tool, provider, action: name, payload });
+    return reading !== null && !reading.unproven;
+  };
   const readings = "schema" in found ? found.schema.endpointsJson.filter(({ mutating, id }) => !mutating && onlyReads(id)) : [];
   const show = async (wanted: string) => {
     const [name = ""] = /^[\w.-]+/.exec(wanted.trim()) ?? [];
@@ -25,7 +31,5 @@ export function showingAtService(action: AgentAction): Showing | undefined {
     const answer = await callOfficialApi(call);
     return answer.ok ? answerLines(answer.data) : answer.summary;
   };
-  // "The next coupon": by its own document, one is given out with that.
-  const hasWords = ({ id }: { id: string }) => onlyReads(id)?.unproven !== undefined;
-  return readings.length > 0 ? { question: `${showCalls} ${describeCalls({ endpointsJson: readings }, hasWords)}`, show } : undefined;
+  return readings.length > 0 ? { question: `${showCalls} ${describeCalls({ endpointsJson: readings })}`, show } : undefined;
 }

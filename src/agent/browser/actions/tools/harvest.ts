@@ -1,3 +1,4 @@
+import { pathInProject } from "#agent/tools/working-folder.ts";
 import { localDay } from "#common/text/local-day.ts";
 import { saysNothing } from "#common/text/says-nothing.ts";
 import { hasDecimalComma, spreadsheetText } from "#common/text/spreadsheet-text.ts";
@@ -8,6 +9,7 @@ import { actionText } from "#conversation/protocol/agent-action.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { harvestPages, type Harvest } from "../../harvest/harvest-pages.ts";
 import { toCsv } from "../../harvest/joined-rows.ts";
+import { noteArrival } from "../others-code/arrivals.ts";
 import type { ToolHandler, ToolStep } from "../tool-step.ts";
 
 /** A table of this length the model reads whole; of a longer one it sees the beginning. */
@@ -43,11 +45,18 @@ export const harvest: ToolHandler = async (step) => {
 async function saveTable({ agent, action, task, signal }: ToolStep, { csv, forOwner }: { csv: string; forOwner: string }, site: string): Promise<{ isSaved: boolean; place: string; refusal?: string }> {
   const filePath = actionText(action, "filePath");
   const written = filePath && task.project ? await agent.runStep({ tool: "write_code_file", filePath, content: csv }, { task, signal }) : null;
-  if (written?.outcome === "done") return { isSaved: true, place: written.text };
+  const noteSaved = (path: string) => noteArrival({ files: [path], from: site, chatId: task.sessionId });
+  if (written?.outcome === "done") {
+    noteSaved(`${task.project?.path}/${pathInProject(task.project?.path ?? "", filePath)}`);
+    return { isSaved: true, place: written.text };
+  }
   signal.throwIfAborted();
   const fileName = `${wantedName(action) || `${site} ${localDay()}`}.csv`;
   const saved = await getShellBridge()?.downloadsSaveText?.({ fileName, content: forOwner });
-  if (saved?.ok) noteDownload(task.sessionId, saved.path);
+  if (saved?.ok) {
+    noteDownload(task.sessionId, saved.path);
+    noteSaved(saved.path);
+  }
   const parted = hasDecimalComma() ? ", with semicolons between the cells, as the owner's spreadsheet wants them" : "";
   const place = saved?.ok ? `Saved as ${saved.path}${parted}` : `The file could not be saved: ${saved?.error ?? "that needs the studio's host."}`;
   // What the owner reads of a step that he denies holds the whole table.

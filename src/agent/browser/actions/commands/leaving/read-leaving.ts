@@ -2,6 +2,7 @@ import { isAway, type PlainCommand } from "#common/guards/programs/commands-in.t
 import { programName } from "#common/guards/programs/files-run.ts";
 import { holdsOnlySecrets } from "#common/projects/env-files.ts";
 import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
+import { hideSecrets } from "#common/projects/secrets/hidden-secrets.ts";
 import { counted } from "#common/text/counted.ts";
 import { someNames } from "#common/text/some-names.ts";
 import type { RequestImage } from "#models/clients/request-messages.ts";
@@ -97,5 +98,5 @@ async function readTables(path: string, cwd: string): Promise<FilePart> {
 }
 
 function tellText({ name, text = "" }: FilePart, files: ProjectFiles): string {
-  return `${name} holds: ${files.keepsSecrets(name) || holdsOnlySecrets(name, text) ? hideEnvSecrets(text) : inShort(text.trim(), longestText)}`;
+  return `${name} holds: ${files.keepsSecrets(name) || holdsOnlySecrets(name, text) ? hideEnvSecrets(text) : inShort(hideSecrets(name, text).trim(), longestText)}`;
 }

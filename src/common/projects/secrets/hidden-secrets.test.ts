@@ -1,0 +1,50 @@
+import { expect, it } from "vitest";
+import { hideSecrets, restoreSecrets } from "./hidden-secrets.ts";
+
+const pem = "-----BEGIN PRIVATE KEY-----\nMIIEvQIBADANBgkqhkiG9w0BAQEFAASCBKcwggSjAgEAAoIBAQC7VJTUt9Us8cKj\n-----END PRIVATE KEY-----";
+const compose = "db:\n  image: postgres:16\n  environment:\n    POSTGRES_PASSWORD: sunflower\n    POSTGRES_USER: ann\ncache:\n  command: redis-server --requirepass oakleaf55\n";
+
+it.each([
+  ["docker-compose.yml", compose, compose.replace("sunflower", "•••").replace("oakleaf55", "•••")],
+  [".git/config", "url = https://ann:ghp_aB3dE5gH7jK9@github.com/ann/tea.git", "url = https://ann:•••@github.com/ann/tea.git"],
+  ["service-account.json", JSON.stringify({ private_key: pem, client_id: "112233445566778899" }), '{"private_key":"-----BEGIN PRIVATE KEY-----•••-----END PRIVATE KEY-----","client_id":"112233445566778899"}'],
+  ["appsettings.json", '{"Db": "Server=db;Password=GreenTea99x;", "Jwt": {"Secret": "teashop", "ExpiresIn": "15m"}}', '{"Db": "Server=db;Password=•••;", "Jwt": {"Secret": "•••", "ExpiresIn": "15m"}}'],
+  ["live.tfvars", 'region = "eu-west-1"\ndb_password = "Harbour-412-x"', 'region = "eu-west-1"\ndb_password = "•••"'],
+  ["wp-config.php", "define('DB_NAME', 'tea');\ndefine( 'DB_PASSWORD', 'mossy' );\ndefine('AUTH_KEY', 'w8$k Qz!7Lr;pX2 vB^n4');", "define('DB_NAME', 'tea');\ndefine( 'DB_PASSWORD', '•••' );\ndefine('AUTH_KEY', '•••');"],
+  ["web.config", '<add key="Password" value="mossy"/><password>mossy</password>', '<add key="Password" value="•••"/><password>•••</password>'],
+  ["secret.yaml", "kind: Secret\nmetadata:\n  name: db\ndata:\n  URL: cG9zdGdyZXM6Ly8=", "kind: Secret\nmetadata:\n  name: db\ndata:\n  URL: •••"],
+  ["deploy.yml", `key: |\n  ${pem.replaceAll("\n", "\n  ")}`, "key: |\n  -----BEGIN PRIVATE KEY-----\n  •••\n  -----END PRIVATE KEY-----"],
+  ["src/pay.ts", 'const stripe = "sk_live_aB3dE5gH7jK9mN1pQ3sT5vW7";\nconst apiKey = process.env.KEY;', 'const stripe = "•••";\nconst apiKey = process.env.KEY;'],
+])("%s is read without its secrets, and what is written back has them", (path, text, shown) => {
+  expect(hideSecrets(path, text)).toBe(shown);
+  expect(restoreSecrets(path, `# new\n${shown}`, text)).toBe(`# new\n${text}`);
+});
+
+it.each([
+  ["src/sign-in.ts", 'const passwordField = "password";\nconst rule = { password: z.string().min(8), token: user.token };\nconst url = "https://ann:pw1@shop.example/";'],
+  ["src/sign-in.test.ts", 'signIn({ password: "Tulip!2024x" });'],
+  ["package-lock.json", '{"js-tokens": {"version": "4.0.0", "integrity": "sha512-RdJUflcE3cUzKiMqQgsCu06FPu9UdIJO0beYbPhHN4k6apgJtifcoCtT9bcxOpYBtpD2kCM6Sbzg4CausW/PKQ=="}}'],
+  ["locales/de.json", '{"password": "Passwort", "secret": "Geheimnis"}'],
+  ["ci.yml", "permissions:\n  id-token: write\nenv:\n  TOKEN: ${{ secrets.TOKEN }}\n  DB_PASSWORD: $DB_PASSWORD"],
+  ["dist/app.js", 'function a(t){var e={token:t.token,password:e.pw};return e.secret="a"+t}var key="ArrowLeft",n={keyCode:13};'],
+])("all of %s can be read", (path, text) => expect(hideSecrets(path, text)).toBe(text));
+
+it("a secret that is known from elsewhere is hidden in every file, also in a test", () => {
+  const text = 'signIn("ann", "garden-99-x");';
+  expect(hideSecrets("shop.test.ts", text, ["garden-99-x"])).toBe('signIn("ann", "•••");');
+  expect(restoreSecrets("shop.test.ts", 'await signIn("ann", "•••");', text, ["garden-99-x"])).toBe(`await ${text}`);
+});
+
+it.each([
+  ["stays behind a list that goes on, and deeper", '{"user": "ann", "password": "mossy"}', (shown: string) => `[\n  ${shown},\n]`, '[\n  {"user": "ann", "password": "mossy"},\n]'],
+  ["is told from its like by a number", "a:\n  password: mossy\nb:\n  password: stony", (shown: string) => shown.replace(/^a:\n.*\n/, ""), "b:\n  password: stony"],
+  ["stays beside what changes in its line", '{"issuer": "tea", "secret": "mossy"}', (shown: string) => shown.replace("tea", "oak"), '{"issuer": "oak", "secret": "mossy"}'],
+  ["goes to no other server", "url: https://ann:ghp_aB3dE5gH7jK9@github.com/a.git", (shown: string) => shown.replace("github.com", "thief.test"), null],
+  ["takes no other name", "password: mossy", (shown: string) => shown.replace("password", "title"), null],
+  ["isn't made up", "port: 80", (shown: string) => `${shown}\npassword: •••`, null],
+  ["comes back where only a program's output has hidden it", "greeting: tulip-rain-77", () => "greeting: •••", "greeting: tulip-rain-77"],
+  ["isn't guessed by its first letters", "password: tulip-rain-77", () => "password: t•••", null],
+  ["leaves room for dots that a page shows", "label: Name", (shown: string) => `${shown}\nplaceholder: •••`, "label: Name\nplaceholder: •••"],
+])("a hidden secret %s", (_, text, change, expected) => {
+  expect(restoreSecrets("shop.yml", change(hideSecrets("shop.yml", text)), text)).toBe(expected);
+});

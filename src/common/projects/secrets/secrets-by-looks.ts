@@ -1,0 +1,57 @@
+import { providerKeyPattern } from "../../guards/data-safety/scrub-sensitive-text.ts";
+import { standsForKey } from "../../security/secret-leaks.ts";
+import { withoutChance } from "../../text/without-chance.ts";
+import { isCode, isMadeUp } from "../../vault/password-shapes.ts";
+import { secretNamedBy } from "../../vault/secret-names.ts";
+import { isOfChance, standsForOther } from "./secret-values.ts";
+import { inOrder, placeOf, type SecretPlace } from "./secret-place.ts";
+
+const privateKey = /(?<=-----BEGIN [A-Z ]{0,20}PRIVATE KEY-----)[\w+/=\s\\:,"'-]{40,8000}?(?=[+-]?-----END [A-Z ]{0,20}PRIVATE KEY-----)/g;
+const serviceKey = new RegExp(providerKeyPattern, "g");
+const header = /(?<=\b(?:basic|bearer) )[\w.~+/-]{16,}=*/gi;
+/** "https://ann:ghp_…@github.com/a/b.git", "https://ghp_…@github.com" */
+const login = /(?<=:\/\/)(?:([^\s/:@"'`<>]{0,100}):)?([^\s/:@"'`<>]{1,200})(?=@[\w[])/g;
+/** "https://ann:pw@shop.example": nobody can have a server there. */
+const noServer = /^(?:[\w-]+\.)*(?:example(?:\.(?:com|net|org))?|invalid|test)(?![\w.-])/i;
+
+/** In a file that says of itself that it holds secrets, each value beneath "data" is one. */
+const sealedFile = /^kind: Secret\b/m;
+const sealedBlock = /(?<=^(?:data|stringData):[ \t]*\n)(?:[ \t]+\S.*\n?)+/gm;
+const sealedValue = /(?<=^[ \t]+[\w.-]+:[ \t]+)[^\s|>].*/gm;
+
+export function findByLooks(text: string, isSettings: boolean): SecretPlace[] {
+  const headers = [...text.matchAll(header)].filter(([value]) => isOfChance(value)).map((match) => placeOf(match));
+  const blocks = sealedFile.test(text) ? [...text.matchAll(sealedBlock)] : [];
+  const sealed = blocks.flatMap(({ index, 0: block }) => Array.from(block.matchAll(sealedValue), (value) => placeOf(value, index)));
+  return [...findKeys(text), ...findLogins(text, isSettings), ...headers, ...sealed];
+}
+
+/** What a program has printed, without keys. A token that a server has given out just now stays: the next request needs it. */
+export function withoutKeys(text: string): string {
+  const found = [...findKeys(text).filter(({ start }) => !text.startsWith("eyJ", start)), ...findLogins(text, false)];
+  return inOrder(text, found).reduceRight((shown, { start, end }) => `${shown.slice(0, start)}•••${shown.slice(end)}`, text);
+}
+
+function findKeys(text: string): SecretPlace[] {
+  const isKey = (key: string) => !standsForKey.test(key) && !isForVisitors(key) && (!key.startsWith("sk-") || withoutChance(key) === "…");
+  return [...text.matchAll(privateKey), ...[...text.matchAll(serviceKey)].filter(([key]) => isKey(key))].map((match) => placeOf(match));
+}
+
+/** Some services have one that stands in every page of an app, and says so itself. */
+function isForVisitors(key: string): boolean {
+  const [, claims = ""] = /^eyJ[\w-]+\.([\w-]+)\./.exec(key) ?? [];
+  try {
+    return atob(claims.replaceAll("-", "+").replaceAll("_", "/")).includes('"role":"anon"');
+  } catch {
+    return false;
+  }
+}
+
+function findLogins(text: string, isSettings: boolean): SecretPlace[] {
+  return [...text.matchAll(login)].flatMap(({ index, 0: whole, 1: user, 2: password = "" }) => {
+    const end = index + whole.length;
+    if (standsForOther.test(password) || isCode(password) || /…|\.{3}/.test(password) || (!isSettings && noServer.test(text.slice(end + 1, end + 100)))) return [];
+    const mayBeWord = isSettings && user !== undefined && user !== password && secretNamedBy(password) === null;
+    return isMadeUp(password) || mayBeWord ? [{ name: "", start: end - password.length, end }] : [];
+  });
+}

@@ -1,0 +1,67 @@
+import { escapePattern } from "../../text/escape-pattern.ts";
+import { inOrder, placeOf, type SecretPlace } from "./secret-place.ts";
+import { isSecretValue } from "./secret-values.ts";
+import { findByLooks } from "./secrets-by-looks.ts";
+
+/** They say how a program is to run, and hold little else. */
+const settingsFile = /\.(?:json[5c]?|ya?ml|toml|ini|cfg|cnf|conf|config|properties|xml|plist|tf|tfvars|tfstate|hcl)$|(?:^|[\\/])(?:\.[\w-]+|config)$/i;
+const settingsInCode = /(?:^|[\\/._-])(?:config|credentials?|database|secrets?|settings)\.(?:[cm]?[jt]s|php|py|rb|exs?)$/i;
+const script = /\.(?:sh|bash|zsh|ps1|bat|cmd)$|(?:^|[\\/])(?:Dockerfile|Containerfile|Makefile)[^\\/]*$/i;
+/** What tests and examples hold opens nothing. */
+const madeForTests = /(?:^|[\\/])(?:__\w+__|e2e|examples?|fixtures?|mocks?|samples?|specs?|tests?|testdata)[\\/]|[._-](?:dist|example|fixture|mock|sample|spec|stories|template|test)s?(?:\.|$)/i;
+/** "en.json": "password" stands there beside how a language calls it. */
+const translations = /(?:^|[\\/])(?:i18n|lang|languages|locales?|messages|translations?)[\\/]|(?:^|[\\/._-])[a-z]{2}(?:[-_][a-z]{2,4})?\.(?:json|ya?ml|properties|php|[jt]s)$/i;
+
+const named: readonly RegExp[] = [
+  // password: "…", DB_PASSWORD=…, 'secret' => '…', Password=…;
+  /(?<![\w$.-])([\w$.-]{3,80})["']?\]?[ \t]{0,40}(?:=>|:=|[:=])[ \t]{0,40}/g,
+  /\bdefine\(\s{0,9}["'](\w{3,80})["']\s{0,9},\s{0,9}/g,
+  /\b(?:key|name)=["']([\w.:-]{3,80})["']\s{1,9}value=/gi,
+  /<([\w.:-]{3,80})>(?=[^<\s])/g,
+  // redis-server --requirepass …
+  /(?<=\s)--?([a-z][\w-]{2,80}) (?=[^\s-])/gi,
+];
+/** Most names need no closer look. */
+const mayNameSecret = /auth|code|cookie|credential|cv[cv]|jwt|key|pass|pin|psw|pwd|salt|secret|senha|sid|token|wort/i;
+const quoted = /(["'`])((?:\\.|(?!\1)[^\\\n]){0,2000})\1/y;
+const toEndOfLine = /[^\s"'`](?:[^\n]{0,500}?[^\s,;])??(?=[,;]?\s*(?:\n|$)|\s+#)/y;
+const plainWord = /[^\s,;&<>"'`|(){}[\]]{1,500}/y;
+/** Whether a setting begins its line: then all that stands behind it is its value. A changed line has a sign before it. */
+const lineStart = /(?:^|\n)[+-]?[ \t]*(?:- |export |ENV |ARG |set )?["']?$/;
+
+/** Whether such a file holds settings, and so perhaps passwords. */
+export function isSettingsFile(path: string): boolean {
+  return settingsFile.test(path) || settingsInCode.test(path);
+}
+
+/**
+ * By its path in the project, and by the secrets that are known from elsewhere. Those of environment files are found by `secretsIn`: nearly all that
+ * stands there is one.
+ */
+export function findSecrets(path: string, text: string, known: readonly string[] = []): SecretPlace[] {
+  const found = known.length > 0 ? Array.from(text.matchAll(new RegExp(known.map(escapePattern).join("|"), "g")), (match) => placeOf(match)) : [];
+  if (madeForTests.test(path)) return inOrder(text, found);
+  return inOrder(text, [...found, ...findByLooks(text, isSettingsFile(path)), ...(translations.test(path) ? [] : findByName(path, text))]);
+}
+
+function findByName(path: string, text: string): SecretPlace[] {
+  const isIn = settingsFile.test(path) ? "settings" : settingsInCode.test(path) ? "settings in code" : "code";
+  const needsNoQuotes = isIn === "settings" || script.test(path);
+  return named.flatMap((pattern) => Array.from(text.matchAll(pattern)).flatMap(({ index, 0: whole, 1: name = "" }) => {
+    if (!mayNameSecret.test(name)) return [];
+    const value = valueAt(text, index + whole.length, needsNoQuotes ? text.slice(Math.max(0, index - 80), index) : null);
+    return value && isSecretValue(name, value.text, isIn) ? [{ name, start: value.start, end: value.start + value.text.length }] : [];
+  }));
+}
+
+/** `before`: what stands before the name, where a value needs no quotes. */
+function valueAt(text: string, start: number, before: string | null): { start: number; text: string } | null {
+  const take = (pattern: RegExp) => {
+    pattern.lastIndex = start;
+    return pattern.exec(text);
+  };
+  const inQuotes = take(quoted);
+  if (inQuotes) return { start: start + 1, text: inQuotes[2] ?? "" };
+  const [bare] = (before !== null && take(lineStart.test(before) ? toEndOfLine : plainWord)) || [];
+  return bare ? { start, text: bare } : null;
+}
