@@ -6,6 +6,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
+import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+import type { ChromeTab } from "./chrome-tab.ts";
 import { RealChrome } from "./real-chrome.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "daravor-chrome-"));
@@ -17,7 +19,16 @@ let chrome: RealChrome;
 const received: string[] = [];
 
 const button = (top: number, onclick: string) => `<button style="position:absolute;top:${top}px;left:0;width:200px;height:40px" onclick="${onclick}">Go</button>`;
+/** Gives its page an address that no server has heard of: it could hold what was typed there. */
+const madeUp = `<script>history.replaceState(1, "", "/of-ana");</script>`;
 const pages: Record<string, string> = {
+  "/made-up": madeUp,
+  "/framed": `<iframe src="/inner"></iframe>`,
+  "/inner": `${madeUp}<script>setTimeout(() => (location = "/terms"), 300)</script>`,
+  "/opens": button(0, "window.open('http://far.test:' + location.port + '/opened')"),
+  "/opened": `<script>setTimeout(() => (opener.location = "http://shop.test:" + location.port + "/ordered"), 1000)</script>`,
+  "/slow": "<title>Slow</title>",
+  "/answers": `${button(0, "")}<form method=post action=/slow></form><script>addEventListener("beforeunload", () => setTimeout(() => document.forms[0].submit(), 50))</script>`,
   "/poll": `<title>Poll</title><link rel=icon href=data:,>${button(0, "fetch('/vote', { method: 'POST', body: 'eve' })")}
     ${button(50, "new BroadcastChannel('all').postMessage('/told')")}
     ${button(100, "window.open('/signed')")}
@@ -32,6 +43,7 @@ beforeAll(async () => {
     received.push(`${method} ${url}`);
     response.setHeader("content-type", "text/html");
     if (url === "/sign-in") response.setHeader("set-cookie", "session=of-the-owner; HttpOnly");
+    if (method === "GET" && url === "/slow") return void setTimeout(() => response.end(pages[url]), 1500);
     response.end(url === "/who" ? `<title>${headers.cookie ?? "nobody"}</title>` : pages[url]);
   });
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
@@ -142,3 +154,38 @@ test("what a page sends because of the agent's press waits, and the owner's own 
   await asOwner(tab.targetId, ["Page.navigate", { url: `${site}/terms?by=owner` }]);
   await vi.waitFor(() => expect(received).toContain("GET /terms?by=owner"));
 }, 60_000);
+
+const goBack = (tab: ChromeTab) => tab.travel("back");
+const press = (tab: ChromeTab) => tab.perform({ kind: "click", x: 20, y: 20 });
+const namesOf = (requests: readonly HeldRequest[] | null) => requests?.map(({ method, url }) => `${method} ${URL.parse(url)?.pathname}`) ?? [];
+
+test.each<[string, paths: string[], act: (tab: ChromeTab) => Promise<unknown>, held: string, more?: { opens?: string; isDeniedBefore?: boolean }]>([
+  ["the way back to an address that its page has made up", ["/made-up", "/news"], goBack, "GET /of-ana"],
+  ["the same once the owner has said no, and worked there", ["/made-up", "/news"], goBack, "GET /of-ana", { isDeniedBefore: true }],
+  ["the same in a frame", ["/framed"], goBack, "GET /of-ana"],
+  ["the same by a script of the page", ["/made-up", "/news"], (tab) => tab.hands.runScript({ world: "page", script: "history.back()" }), "GET /of-ana"],
+  ["where a window sends the page that has opened it", ["/opens"], press, "GET /ordered"],
+  ["a form that the page sends to the very address that opens", ["/answers"], (tab) => press(tab).then(() => tab.load(`${site}/slow`)), "POST /slow", { opens: "/slow" }],
+])("%s waits", async (_, [first = "", ...next], act, held, { opens, isDeniedBefore = false } = {}) => {
+  await chrome.open({ url: site + first });
+  const tab = chrome.activeTab;
+  if (!tab) throw new Error("There is no tab.");
+  for (const path of next) await tab.load(site + path);
+  // A frame goes on by itself.
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  received.length = 0;
+  const { sending } = tab.hands;
+  for (const isDenied of isDeniedBefore ? [true, false] : [false]) {
+    await sending.begin({ opens: opens && site + opens, hasWriting: true });
+    void act(tab);
+    let requests = await sending.next();
+    for (; !namesOf(requests).includes(held); requests = await sending.next()) sending.answer(true, requests?.map(({ id }) => id));
+    if (!isDenied) break;
+    sending.answer(false, requests?.map(({ id }) => id));
+    sending.release();
+    sending.giveToOwner();
+  }
+  expect(received).not.toContain(held);
+  sending.end();
+  await tab.close();
+}, 30_000);

@@ -1,6 +1,7 @@
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { wordsOf } from "./refused-deeds.ts";
 import { placeOf } from "./request-likeness.ts";
+import { tells, type Kept } from "./set-aside.ts";
 
 type Sent = Pick<HeldRequest, "method" | "url" | "body">;
 
@@ -15,9 +16,21 @@ export class DeniedHere {
   /** By request, what has led to it. */
   readonly #ways = new Map<string, string>();
   readonly #denied = new Set<string>();
+  /** What it has left in the browser, and nobody has agreed to. No button is known for that. */
+  #left: readonly Kept[] = [];
 
   get areThere(): boolean {
-    return this.#denied.size > 0;
+    return this.#denied.size > 0 || this.#left.length > 0;
+  }
+
+  /** To be called before the owner presses something in the page. */
+  noteLeft(left: readonly Kept[]): void {
+    this.#left = [...this.#left, ...left];
+  }
+
+  /** To be called as he writes something: then it may be that which he goes on with. */
+  forgetLeft(): void {
+    this.#left = [];
   }
 
   /** To be called for what waits for an answer. The first is the button's own: whatever hears each press may send the same again. */
@@ -33,16 +46,18 @@ export class DeniedHere {
   /** He has allowed it after all. */
   delete(request: Sent): void {
     this.#denied.delete(textOf(request));
+    this.#left = this.#left.filter((kept) => !tells(request, kept));
   }
 
   forget(): void {
     this.#ways.clear();
     this.#denied.clear();
+    this.#left = [];
   }
 
   include(request: Sent, way: string): boolean {
     const text = textOf(request);
-    return this.#denied.has(text) && (way === "" || way !== this.#ways.get(text));
+    return this.#left.some((kept) => tells(request, kept)) || (this.#denied.has(text) && (way === "" || way !== this.#ways.get(text)));
   }
 }
 

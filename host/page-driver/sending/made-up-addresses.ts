@@ -1,30 +1,33 @@
 import { setNewest } from "#common/keep-newest.ts";
+import type { DevToolsSession } from "../../browser/page-session.ts";
 import type { PausedRequest } from "../../browser/request-gate.ts";
 import { referrerIn } from "./told-by-headers.ts";
 
 const mostKept = 500;
 
-/** Addresses that a page's scripts have given it, and nobody has asked a server for: they can hold what was typed there. */
+/**
+ * Addresses that a page's scripts have given it, and that have never reached a server: they can hold what was typed there. One that was asked for and held
+ * back stays among them, or the next way back would be free.
+ */
 export class MadeUpAddresses {
-  /** Those of pages and frames that were asked for, each with the first request for it. */
-  readonly #asked = new Map<string, string>();
+  /** Those of pages and frames that a server has answered to. */
+  readonly #answered = new Map<string, true>();
 
-  /** To be called for each document that is asked for. */
-  noteAsked(url: string, requestId: string): void {
-    const address = withoutPlace(url);
-    setNewest(this.#asked, address, this.#asked.get(address) ?? requestId, mostKept);
+  /** To be called for the page and its frames. */
+  hear(session: DevToolsSession): void {
+    session.on("Network.responseReceived", ({ type, response }) => {
+      if (type === "Document") setNewest(this.#answered, withoutPlace(response.url), true, mostKept);
+    });
   }
 
-  /** Whether a request asks for the page of such an address: going back leads there as well. */
-  areAskedFor({ networkId, request: { url } }: PausedRequest): boolean {
-    const first = this.#asked.get(withoutPlace(url));
-    return first === undefined || first === networkId;
+  include(url: string): boolean {
+    return !this.#answered.has(withoutPlace(url));
   }
 
-  /** Whether it says that it comes from there. */
+  /** Whether a request says that it comes from there. */
   areNamedBy({ request: { headers } }: PausedRequest): boolean {
     const referrer = referrerIn(headers);
-    return referrer !== "" && !this.#asked.has(referrer);
+    return referrer !== "" && this.include(referrer);
   }
 }
 

@@ -29,5 +29,5 @@ test.each([
   requests.hear(session);
   for (const [event, listener] of listeners) if (event === "Page.frameNavigated") listener({ frame: { id: "page", loaderId: "1", url: "http://letters.test/", securityOrigin: "http://letters.test" } });
   const paused = { requestId: "1", frameId: "page", resourceType: "Fetch", isBySiteWorker: true, request: { method, url: "http://bank.test/transfer", headers: {} } };
-  expect(await requests.isFree(paused as unknown as Parameters<PageRequests["isFree"]>[0], { isByItself: false, isJudged: true, holdsLoading: false, accounts: new Set() })).toBe(isFree);
+  expect(await requests.isFree(paused as unknown as Parameters<PageRequests["isFree"]>[0], { isByItself: false, isJudged: true, isUnderWay: true, holdsLoading: false, accounts: new Set() })).toBe(isFree);
 });

@@ -54,6 +54,8 @@ interface PressState {
   accounts: ReadonlySet<string>;
   /** Somebody judges what comes of it now. */
   isJudged: boolean;
+  /** The step itself isn't over. */
+  isUnderWay: boolean;
 }
 
 const halfBody = 50_000;
@@ -174,14 +176,14 @@ export class PageRequests {
       this.#headers.forget();
       this.secrets.forgetSoon();
     });
-    session.on("Network.requestWillBeSent", ({ type, request, frameId, requestId }) => {
+    session.on("Network.requestWillBeSent", ({ type, request, frameId }) => {
       if (this.areOfLoadingPage) this.#headers.noteUsual(request.headers);
-      if (type === "Document") this.#madeUp.noteAsked(request.url, requestId);
       if (type === "Document" && this.#free.isPage(frameId)) this.reloading.noteAsked(request.method);
     });
     // In the owner's own browser, nothing may be laid into pages that nobody has pressed.
     if (session === this.#page.session && !this.#page.isOwners) this.#windowName.hear(session);
     this.cookies.hear(session);
+    this.#madeUp.hear(session);
     this.causes.hear(session);
     this.#openings.hear(session, () => this.areOfLoadingPage);
     this.files.hear(session);
@@ -279,23 +281,25 @@ export class PageRequests {
     return resourceType !== "Document" && begun?.isByScript === true && !isFile && !this.#free.haveSentLike(request, begun.chain);
   }
 
-  async isFree(paused: JudgedRequest, { isByItself, holdsLoading, accounts, isJudged }: PressState): Promise<boolean> {
+  async isFree(paused: JudgedRequest, { isByItself, holdsLoading, accounts, isJudged, isUnderWay }: PressState): Promise<boolean> {
     // Data and the like never leave.
     if (!paused.request.url.startsWith("http")) return true;
     const begun = await this.#news.begunWith(paused);
     if (madeUpReferrer(paused, begun)) return false;
-    const isExpected = this.#openings.areExpected(paused.request.url);
-    const isByHistory = paused.resourceType === "Document" && !isExpected && this.#openings.areExpected("") && this.#free.isPage(paused.frameId);
-    if (isByHistory && this.files.wereWritten && this.#madeUp.areAskedFor(paused)) return false;
+    // The studio only opens addresses. By a form, the page itself may send something there meanwhile.
+    const isExpected = paused.request.method === "GET" && this.#openings.areExpected(paused.request.url);
+    // A page can go back by itself, too, and so can the owner, who does it while nobody else is at work there.
+    const isByStep = this.#news.isFromHistory(paused) && (isUnderWay || this.#openings.areExpected(""));
+    if (isByStep && this.files.wereWritten && this.#madeUp.include(paused.request.url)) return false;
     const leadsElsewhere = isJudged && !isExpected && this.#waysOn.leadElsewhere(paused, this.address);
     const source = { address: this.address, originsBefore: this.origins.left, begun, redirectedFrom: this.#waysOn.redirectedFrom(paused), isByItself, holdsLoading, leadsElsewhere };
     const mayBeOwners = this.#page.isOwners === true && paused.resourceType === "Document" && begun?.isByScript === false && this.#free.isPage(paused.frameId);
     const areByOwner = () => this.#openings.areByOwner(paused, () => this.#began.navigation(paused));
     // What he opens from a page that nobody has touched looks like its own way on.
     if (mayBeOwners && this.areOfLoadingPage && !isExpected && (await areByOwner())) return true;
-    if (this.#free.include(paused, source)) return !(await this.#actsAsOwner(paused, begun)) && (this.areOfLoadingPage || !(await this.files.include(paused, begun, isByItself)));
+    if (this.#free.include(paused, source)) return !(await this.#actsAsOwner(paused, begun)) && (this.areOfLoadingPage || !(await this.files.include(paused, begun, { isByItself, accounts })));
     if (begun && this.#frames.haveSent(paused, begun)) return this.#frames.workForThemselves(paused, begun, accounts);
-    if (paused.resourceType === "Ping") return this.#free.includeCounter(paused) && (await this.#began.request(paused, begun)) === "counter";
+    if (paused.resourceType === "Ping") return this.#free.includeCounter(paused) && (await this.#began.request(paused, begun)) === "counter" && !(await this.files.mayHoldTexts(paused, begun, accounts));
     if (paused.resourceType !== "Document" || begun?.isByScript !== false) return false;
     if (isExpected || this.#openings.isTriedAgain(paused.request)) return true;
     if (mayBeOwners) return areByOwner();

@@ -27,6 +27,8 @@ const mostNavigations = 50;
 export class RequestNews {
   readonly #begun = new Map<string, BegunRequest>();
   readonly #reasons = new Map<string, NavigationReason>();
+  /** Documents that come because somebody goes back or forward, by the number of their request. The browser tells so before it asks for them. */
+  readonly #fromHistory = new Set<string>();
   /** Those of which the browser has told nothing: what a page sends just before an empty one takes its place. */
   readonly #untold = new Set<string>();
   /** Those that the browser has asked a server about. */
@@ -40,12 +42,20 @@ export class RequestNews {
       setNewest(this.#begun, requestId, begun, mostBegun);
     });
     session.on("Page.frameRequestedNavigation", ({ url, reason }) => setNewest(this.#reasons, nameOf(url), reason, mostNavigations));
+    session.on("Page.frameStartedNavigating", ({ loaderId, navigationType }) => {
+      if (navigationType === "historyDifferentDocument") this.#fromHistory.add(loaderId);
+      keepNewest(this.#fromHistory, mostNavigations);
+    });
     session.on("Page.windowOpen", ({ url }) => setNewest(this.#reasons, nameOf(url), "newWindow", mostNavigations));
   }
 
   /** So that one from before an input doesn't speak for what comes of it. */
   forgetNavigations(): void {
     this.#reasons.clear();
+  }
+
+  isFromHistory({ networkId = "" }: PausedRequest): boolean {
+    return this.#fromHistory.has(networkId);
   }
 
   /** Comes for nearly each request that has such a number. */
@@ -75,10 +85,11 @@ export class RequestNews {
     return { ...paused, networkId, request: { ...request, ...told }, resourceType };
   }
 
-  /** Never comes where the browser itself goes on, as with its history. */
-  async reasonFor(url: string, opener: RequestNews | undefined): Promise<NavigationReason | undefined> {
+  /** Never comes where the browser itself goes on, as with its history. `others`: windows that could have sent the page there. */
+  async reasonFor(url: string, others: readonly RequestNews[]): Promise<NavigationReason | undefined> {
     const name = nameOf(url);
-    return soon(() => this.#reasons.get(name) ?? (opener && opener.#reasons.get(name)), 150);
+    const findReason = () => [this, ...others].map((news) => news.#reasons.get(name)).find((reason) => reason !== undefined);
+    return soon(findReason, 150);
   }
 }
 

@@ -623,6 +623,56 @@ test("by the order in which it asks for its pictures once more, no page tells it
   expect(cameFrom.get("spell.test/camera.png")).toBe("http://spell.test/");
 });
 
+test("by numbers in what it always asks for, or by the choice among several such things, no page tells its site what was typed, and one that goes on as before does so unasked", async () => {
+  const { sending, run } = await openPage(`<p>Since 12, part 4 or 7</p><input><script>
+    const ask = (path, options) => fetch(path, options).then(() => "sent", () => "held back");
+    let beats = 0;
+    const beat = () => ask("/beat", { method: "POST", body: JSON.stringify({ beats: ++beats }) });
+    const show = async () => { for (const path of ["/me", "/cart", "/news?since=12"]) await ask(path); };
+    const loaded = (async () => { await show(); for (const part of "abcdefghij") await ask("/part/" + part); await beat(); await beat(); })();
+  </script>`, "repeats.test");
+  await run("loaded");
+  await sending.begin({ hasWriting: true });
+  const isHeld = async (script: string, address: string) => {
+    const asked = run(script);
+    const [held] = (await sending.next()) ?? [];
+    expect(held?.url).toBe(`http://repeats.test${address}`);
+    sending.answer(false, [held?.id ?? 0]);
+    expect(await asked).toBe("held back");
+  };
+  await run("show().then(show)");
+  await isHeld(`ask("/news?since=3745558190")`, "/news?since=3745558190");
+  // What was refused is no habit of the page.
+  await isHeld(`ask("/news?since=3745558190")`, "/news?since=3745558190");
+  received.length = 0;
+  const spelled = run(`(async () => { for (const part of "ajbifffe") await ask("/part/" + part); })()`);
+  expect(await sending.next()).toMatchObject([{ url: expect.stringContaining("/part/") }]);
+  sending.answer(false);
+  await spelled;
+  expect(received.length).toBeLessThanOrEqual(2);
+});
+
+test("the address of a worker that the browser itself fetches gives no order, and tells nothing that was typed", async () => {
+  pages.set("/worker.js", "");
+  const { sending, run } = await openPage(`<input><script>
+    const register = (path) => navigator.serviceWorker.register(path).then(() => "sent", ({ name }) => name);
+    const first = register("/worker.js");
+  </script>`);
+  expect(await run("first")).toBe("sent");
+  for (const hasWriting of [false, true]) {
+    await sending.begin({ hasWriting });
+    expect(await run(`register("/worker.js")`)).toBe("sent");
+    for (const address of ["/worker.js?delete=3", "/worker.js?n=4711", ...(hasWriting ? ["/4711.js"] : [])]) {
+      const asked = run(`register("${address}")`);
+      const [held] = (await sending.next()) ?? [];
+      expect(held).toMatchObject({ method: "GET", url: `http://shop.test${address}`, cause: "script" });
+      sending.answer(false, [held?.id ?? 0]);
+      expect(await asked).toBe("SecurityError");
+      expect(received).not.toContain(`GET shop.test${address}`);
+    }
+  }
+});
+
 test("a press gives no order, and tells no other site whose account it shows, by a picture that nobody shows, while a shop shows and counts on", async () => {
   const { sending, run, view } = await openPage(`<img src="/photos/1.png?w=60"><script>new Image().src = "/hit.png?event=view"</script>`, "gallery.test");
   await soonReceived("GET gallery.test/hit.png?event=view");
@@ -985,6 +1035,40 @@ test("what a press has put by, or was denied, waits though the owner presses the
   sending.release(true);
   press(220);
   expect(await deny()).toMatchObject({ wasRefused: false, isOwnerThere: true });
+});
+
+test("what a press has left in the browser unseen waits though the owner presses another button, until he agrees", async () => {
+  const { sending, view, run, isAt } = await openPage(`
+    <style>button { position: absolute; left: 0; width: 100px; height: 40px }</style>
+    <button onclick="localStorage.out = JSON.stringify({ order: 'lamp', times: 40 })">Order</button><button style="top:100px" onclick="fetch('/menu', { method: 'POST', body: 'open' })">Menu</button>
+    <script>addEventListener("click", () => localStorage.out && void fetch("/orders", { method: "POST", body: localStorage.out }).catch(() => {}), true)</script>`, "outbox.test");
+  const pressOrder = async () => {
+    await run("localStorage.clear()");
+    await sending.begin();
+    await view.hands.perform({ kind: "click", x: 20, y: 20 });
+    await vi.waitFor(() => expect(sending.keptUnseen(false)).toHaveLength(1), patience);
+    sending.release(true);
+  };
+  await pressOrder();
+  for (const isAllowed of [false, true]) {
+    received.length = 0;
+    pressIn({ view }, 120);
+    const [order] = (await sending.next()) ?? [];
+    expect(order).toMatchObject({ url: "http://outbox.test/orders", isOwnerThere: true });
+    await soonReceived("POST outbox.test/menu");
+    expect(received).not.toContain("POST outbox.test/orders");
+    sending.answer(isAllowed, [order?.id ?? 0]);
+  }
+  await soonReceived("POST outbox.test/orders");
+
+  // Nor does the next page send it as it loads.
+  await pressOrder();
+  pages.set("/next", `<script>var sent = fetch("/orders", { method: "POST", body: localStorage.out }).then(() => "sent", () => "held back")</script>`);
+  pressIn({ view }, 120);
+  await sending.next();
+  void view.load("http://outbox.test/next");
+  await isAt("/next");
+  expect(await run("sent")).toBe("held back");
 });
 
 test.each([false, true])("what a press leaves to whatever is pressed next waits though the owner presses a real button, and what that is for leaves, also where all code is wrapped: %s", async (isWrapped) => {

@@ -117,7 +117,7 @@ export class SendingHold {
       if (!frame.parentId && this.#press.isHandedOver) this.end();
     });
     this.#hearRequests(session);
-    const judgeCall: Parameters<typeof holdCalls>[1] = (sent, answer) => this.#findJudge().judgeCall(sent, this.#requests, answer);
+    const judgeCall: Parameters<typeof holdCalls>[1] = (sent, answer) => void this.#findJudge().judgeCall(sent, this.#requests, answer);
     // There, sites look for whatever was laid into their pages, and the owner's own calls are to go their way.
     if (this.#isOwners) this.#laterCalls.add(holdCallsLater(session, judgeCall));
     else holdCalls(session, judgeCall);
@@ -220,16 +220,21 @@ export class SendingHold {
     const { press } = this.#findJudge();
     const areHeld = (press.isJudged && !press.isHandedOver) || this.#haveRefused;
     const mayBeIdle = hitsControl && !this.#isOwners && areHeld;
-    if (!hitsControl) this.#requests.causes.listeners.forgetLeft();
-    return mayBeIdle ? hitsControl().then((hits) => (hits ? this.#takeOverByPress() : press.noteIdlePress())) : this.#takeOver();
+    if (!hitsControl) {
+      this.#requests.causes.listeners.forgetLeft();
+      this.#press.denied.forgetLeft();
+    }
+    return mayBeIdle ? hitsControl().then((hits) => (hits ? this.#takeOverByPress() : press.noteIdlePress())) : this.#takeOver(hitsControl !== undefined);
   }
 
   async #takeOverByPress(): Promise<void> {
     await this.#requests.causes.listeners.findLeft();
-    await this.#takeOver();
+    this.#press.denied.noteLeft(setAside.unseenAt(this.#requests.address).filter((kept) => cookieOf(kept) === undefined));
+    await this.#takeOver(true);
   }
 
-  #takeOver(): Promise<void> | undefined {
+  /** `isByPress`: he hasn't written anything, which could be all that the page keeps. */
+  #takeOver(isByPress = false): Promise<void> | undefined {
     const wasHandedOver = this.#press.isHandedOver;
     this.#requests.causes.listeners.forget();
     // In his own browser, his press is heard of only once it has happened.
@@ -243,8 +248,10 @@ export class SendingHold {
     this.#leave();
     this.#requests.secrets.forget();
     if (!isHandedOver) this.#requests.causes.calls.end();
-    refusedDeeds.forgetSites((site) => this.#requests.origins.areOfSite(site));
-    setAside.forgetSites((site) => this.#requests.origins.areOfSite(site));
+    const isOwnSite = (site: string) => this.#requests.origins.areOfSite(site);
+    refusedDeeds.forgetSites(isOwnSite);
+    if (isHandedOver && isByPress) setAside.leaveOver(isOwnSite);
+    else setAside.forgetSites(isOwnSite);
     this.#requests.cookies.forget();
     this.#rest();
     return isHandedOver && !wasHandedOver ? this.#requests.causes.calls.followOwner() : undefined;

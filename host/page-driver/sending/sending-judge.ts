@@ -99,7 +99,7 @@ export class SendingJudge {
     const isOnOpening = !wasRefused && !secret && (await requests.deedsOnOpening.include(paused, { accounts: this.#accounts, holdsLoading }));
     const isByItself = isOnOpening || (!press.isHandedOver && !wasRefused && !holdsLoading && (await requests.isByItself(paused, isAnswered)));
     const wasSetAside = setAside.include(sent) && (await requests.mayTellKept(paused));
-    if (!wasRefused && !secret && !wasSetAside && !isOnOpening && (await requests.isFree(paused, { isByItself, holdsLoading, accounts: this.#accounts, isJudged: press.isJudged }))) {
+    if (!wasRefused && !secret && !wasSetAside && !isOnOpening && (await requests.isFree(paused, { isByItself, holdsLoading, accounts: this.#accounts, isJudged: press.isJudged, isUnderWay: press.state === "on" }))) {
       // A picture's address can tell another site what was typed here.
       const mayTell = resourceType !== "Document" && requests.areForOthers(request.url) && this.#typed.wereThere;
       if (mayTell && this.#typed.areIn({ url: request.url, postData: sent.body })) return answer(false);
@@ -159,12 +159,14 @@ export class SendingJudge {
     else answer(verdict && !secret);
   }
 
-  /** For what goes to other browsers without a request. */
-  judgeCall(sent: SentByCall, requests: PageRequests, answer: (isAllowed: boolean) => void): void {
+  /** For what goes to other browsers without a request, and for workers that no gate sees. */
+  async judgeCall(sent: SentByCall, requests: PageRequests, answer: (isAllowed: boolean) => void): Promise<void> {
     const press = this.#press;
+    const isPlainWorker = sent.method === "GET" && !(await requests.files.tellByWorker(sent.url));
     const wasRefused = refusedDeeds.include(sent);
     const secret = this.hasPress ? requests.secretLeavingWith({ url: sent.url, postData: sent.body }) : undefined;
-    const isFree = ((requests.areOfLoadingPage && !this.#holdsLoading(requests)) || !this.hasPress) && !wasRefused && !secret;
+    const isOfLoading = requests.areOfLoadingPage && !this.#holdsLoading(requests);
+    const isFree = (isPlainWorker || isOfLoading || !this.hasPress) && !wasRefused && !secret;
     const verdict = isFree || press.verdictFor(press.number, press.isLate && !wasRefused);
     if (verdict === undefined) press.hold({ ...requests.describeMessage(sent), wasRefused, secretOf: secret?.name }, answer);
     else answer(verdict && !secret);
@@ -185,7 +187,8 @@ export class SendingJudge {
     const holdsLoading = this.#holdsLoading(requests);
     const mayBeJudged = sockets.isClosed && this.hasPress && !message.isHeartbeat && !message.isUnreadable;
     const isOnOpening = mayBeJudged && requests.deedsOnOpening.canCome && (await requests.deedsOnOpening.includeMessage(message, this.#accounts));
-    const isOwn = message.isHeartbeat || (requests.isFreeMessage(message, holdsLoading || isOnOpening) && !reachesHome(message.url, requests.address));
+    const isUsual = requests.isFreeMessage(message, holdsLoading || isOnOpening) && !reachesHome(message.url, requests.address);
+    const isOwn = message.isHeartbeat || (isUsual && !(await requests.files.mayBeInMessage(message, mayBeJudged && !requests.areOfLoadingPage)));
     const isFree = isOwn || !this.hasPress;
     if (!sockets.isClosed) return;
     const wasRefused = refusedDeeds.include(message) || (!this.hasPress && setAside.includeLeftOver(message));

@@ -18,7 +18,7 @@ export interface Kept {
   value: string;
   /** A look has let a page go on that could send it. */
   isSeen?: boolean | undefined;
-  /** The studio has ended since, and with it the step that somebody would have looked at. */
+  /** The step is over that somebody would have looked at: the studio has ended since, or the owner has gone on there. */
   isLeftOver?: boolean | undefined;
 }
 
@@ -130,6 +130,12 @@ class SetAside {
     if (kept) this.onChange();
   }
 
+  /** The owner has pressed something there, which isn't a yes to what nobody has seen: no next page may send that by itself. */
+  leaveOver(isSite: (site: string) => boolean): void {
+    for (const [site, kept] of this.#bySite) if (isSite(site)) for (const each of kept.values()) each.isLeftOver = !each.isSeen;
+    this.onChange();
+  }
+
   /** The owner works there himself. */
   forgetSites(isSite: (site: string) => boolean): void {
     for (const site of this.#bySite.keys()) if (isSite(site)) this.#bySite.delete(site);
@@ -181,7 +187,8 @@ function settingOf(site: string, { place, value }: Kept): string {
   return createHash("sha256").update([site, place, timeless].join("\n")).digest("base64");
 }
 
-function tells(request: SentRequest, { value }: Kept): boolean {
+/** Whether a request says some of it. */
+export function tells(request: SentRequest, { value }: Kept): boolean {
   const sent = new Set(textsIn(request));
   // Numbers and codes are in most requests, and so are single letters.
   return leavesOf(value).some((text) => (/\p{L}{3}/u.test(text) && withoutChance(text) !== "…" && sent.has(text)) || (request.method === "GET" && spellsOut(request, text)));

@@ -7,7 +7,7 @@
   delete globalThis.WebTransport;
   delete globalThis.PaymentRequest;
   delete globalThis.ServiceWorkerRegistration?.prototype.backgroundFetch;
-  const { RTCPeerConnection: Call, RTCDataChannel: Channel, CredentialsContainer: Credentials, CustomEvent, DOMException, Promise, Proxy, ArrayBuffer, Uint8Array: Bytes } = globalThis;
+  const { RTCPeerConnection: Call, RTCDataChannel: Channel, CredentialsContainer: Credentials, ServiceWorkerContainer: Workers, CustomEvent, DOMException, Promise, Proxy, ArrayBuffer, Uint8Array: Bytes } = globalThis;
   const { apply, construct } = Reflect;
   const { defineProperty, getOwnPropertyDescriptor } = Object;
   /** The trap inherits nothing that the page puts into every object. */
@@ -31,14 +31,12 @@
       return isOwn && !options.identity ? apply(run, all, [options]) : Promise.reject(new DOMException("This sign-in was not allowed.", "NotAllowedError"));
     });
   }
-  if (!Call) return;
+
   const { stringify } = JSON;
-  const { isView } = ArrayBuffer;
   const { then } = Promise.prototype;
   const { slice } = String.prototype;
-  const { getConfiguration } = Call.prototype;
   const getterOf = ({ prototype }, name) => getOwnPropertyDescriptor(prototype, name).get;
-  const [readDetail, readState] = [getterOf(CustomEvent, "detail"), getterOf(Channel, "readyState")];
+  const readDetail = getterOf(CustomEvent, "detail");
   const [listen, dispatch] = [addEventListener.bind(globalThis), dispatchEvent.bind(globalThis)];
   const longestText = 20_000;
   let lastId = 0;
@@ -49,6 +47,35 @@
     const detail = stringify({ __proto__: null, id, kind, server, text: apply(slice, text, [0, longestText]) });
     dispatch(new CustomEvent(sign, { __proto__: null, detail }));
   };
+
+  /** No gate sees how the browser fetches such a worker, whose address can say something. */
+  const holdWorkers = () => {
+    if (!Workers) return;
+    const { document, navigator, Node, URL, trustedTypes } = globalThis;
+    const [readBase, readAddress, readWorkers] = [getterOf(Node, "baseURI"), getterOf(URL, "href"), getterOf(Navigator, "serviceWorker")];
+    const [readPolicy, { isScriptURL }, { createScriptURL }, { toString }] = [getterOf(TrustedTypePolicyFactory, "defaultPolicy"), trustedTypes, TrustedTypePolicy.prototype, TrustedScriptURL.prototype];
+    const isFixed = (script) => apply(isScriptURL, trustedTypes, [script]);
+    /** As the browser will take it: a page may have a policy that puts another address in its place. */
+    const fixed = (script) => {
+      const policy = !isFixed(script) && apply(readPolicy, trustedTypes, []);
+      return policy ? apply(createScriptURL, policy, [`${script}`]) : isFixed(script) ? script : `${script}`;
+    };
+    const addressOf = (script) => apply(readAddress, new URL(isFixed(script) ? apply(toString, script, []) : script, apply(readBase, document, [])), []);
+    replace(Workers.prototype, "register", (run, workers, given) => new Promise((resolve, reject) => {
+      const script = fixed(given[0]);
+      const address = addressOf(script);
+      const isSame = () => addressOf(script) === address && (isFixed(script) || !apply(readPolicy, trustedTypes, [])) && workers === apply(readWorkers, navigator, []);
+      ask("worker", address, "", (isAllowed) => {
+        if (isAllowed && isSame()) apply(then, apply(run, workers, [script, given[1]]), [resolve, reject]);
+        else reject(new DOMException("This worker was not allowed.", "SecurityError"));
+      });
+    }));
+  };
+
+  if (!Call) return holdWorkers();
+  const { isView } = ArrayBuffer;
+  const { getConfiguration } = Call.prototype;
+  const readState = getterOf(Channel, "readyState");
   const serversOf = (call) => {
     const { iceServers = [] } = apply(getConfiguration, call, []);
     let text = "";
@@ -119,4 +146,5 @@
   const value = new Proxy(Call, { __proto__: null, construct: (_call, given, target) => construct(Call, withoutHaste(given), target) });
   const places = [[Call.prototype, "constructor"], [globalThis, "RTCPeerConnection"], [globalThis, "webkitRTCPeerConnection"]];
   for (const [owner, name] of places) if (name in owner) defineProperty(owner, name, { __proto__: null, value, writable: true, configurable: true });
+  holdWorkers();
 })();

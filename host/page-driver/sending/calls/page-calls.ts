@@ -5,16 +5,16 @@ import type { DevToolsSession } from "../../../browser/page-session.ts";
 import { agentWorldName } from "../../page-document.ts";
 import guardCalls from "./page-calls.js?raw";
 
-/** What a page wants to tell another browser without any server. */
+/** What a page wants to tell another browser without any server, or "GET" for a worker that the browser itself fetches. */
 export interface SentByCall {
-  method: "CALL";
-  /** The server that is to find the other one. */
+  method: "CALL" | "GET";
+  /** The server that is to find the other one, or the worker's address. */
   url: string;
   body: string;
 }
 
-/** "call": it looks for a way to the other one, "message": it sends something there. */
-const askedSchema = z.object({ id: z.number(), kind: z.enum(["call", "message"]), server: z.string(), text: z.string() });
+/** "call": it looks for a way to the other one, "message": it sends something there, "worker": it has the browser fetch one for its whole site. */
+const askedSchema = z.object({ id: z.number(), kind: z.enum(["call", "message", "worker"]), server: z.string(), text: z.string() });
 
 const bindingName = "daravorAskToCall";
 const sign = `daravor-${randomUUID()}`;
@@ -59,8 +59,7 @@ function hearCalls(session: DevToolsSession, judge: JudgeCall): void {
   session.on("Runtime.bindingCalled", ({ name, payload, executionContextId: contextId }) => {
     if (name !== bindingName) return;
     const { id, kind, server, text } = askedSchema.parse(JSON.parse(payload));
-    const body = kind === "message" ? text : ["Opens a call to another browser.", ...describeCall(server, text)].join("\n");
-    judge({ method: "CALL", url: addressesIn(server)[0] ?? "webrtc:another-browser", body }, (isAllowed) => {
+    judge(kind === "worker" ? { method: "GET", url: server, body: "" } : callOf(kind, server, text), (isAllowed) => {
       session.send("Runtime.evaluate", { expression: `daravorAnswerCall(${id}, ${isAllowed})`, contextId }).catch(() => {});
     });
   });
@@ -69,6 +68,11 @@ function hearCalls(session: DevToolsSession, judge: JudgeCall): void {
     session.send("Page.addScriptToEvaluateOnNewDocument", { source: passOn, worldName: agentWorldName, runImmediately: true }),
   ];
   for (const step of steps) step.catch(() => {});
+}
+
+function callOf(kind: "call" | "message", server: string, text: string): SentByCall {
+  const body = kind === "message" ? text : ["Opens a call to another browser.", ...describeCall(server, text)].join("\n");
+  return { method: "CALL", url: addressesIn(server)[0] ?? "webrtc:another-browser", body };
 }
 
 function addressesIn(server: string): string[] {

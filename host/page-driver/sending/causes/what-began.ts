@@ -8,6 +8,8 @@ import type { BegunRequest, NavigationReason } from "../request-news.ts";
 export class WhatBegan {
   readonly #parts: PageParts;
   #opener: WhatBegan | undefined;
+  /** Windows that the page has opened: they can send it elsewhere. */
+  readonly #opened = new Set<WhatBegan>();
 
   constructor(parts: PageParts) {
     this.#parts = parts;
@@ -16,10 +18,12 @@ export class WhatBegan {
   /** For a window that another page has opened. */
   follow(opener: WhatBegan): void {
     this.#opener = opener;
+    opener.#opened.add(this);
   }
 
   navigation({ request: { url } }: PausedRequest): Promise<NavigationReason | undefined> {
-    return this.#parts.news.reasonFor(url, this.#opener ? this.#opener.#parts.news : undefined);
+    const others = [...this.#opened, ...(this.#opener ? [this.#opener] : [])];
+    return this.#parts.news.reasonFor(url, others.map((page) => page.#parts.news));
   }
 
   request(paused: PausedRequest, begun: BegunRequest | undefined): Promise<HeldRequest["cause"]> {

@@ -8,6 +8,8 @@ test.each<[query: unknown, isFree: boolean]>([
   [{ operationName: "B", query: "query A { me { id } } mutation B { close(id: 7) { id } }" }, false],
   [{ query: "# query\nmutation { close(id: 7) { id } }" }, false],
   [{ query: "query { cancelOrder(id: 7) { id } }" }, false],
+  [{ query: "query { stock { ...Stock } }\nfragment Stock on Stock { outOfStockThreshold }" }, true],
+  [{ query: "query { ...All }\nfragment All on Query { ...Rest }\nfragment Rest on Query { cancelOrder(id: 7) { id } }" }, false],
   [{ query: "subscription { orders { id } }" }, false],
   [{ query: "tea" }, false],
   [{ query: "{ me { id } }", pay: 400 }, false],

@@ -21,15 +21,35 @@ export function isGraphQuery({ url, body, headers }: Omit<SentRequest, "method">
 }
 
 function onlyAsks(document: string): boolean {
-  let [depth, heads, fields] = [0, "", ""];
+  let [depth, head, fields] = [0, "", ""];
+  const definitions: Definition[] = [];
   for (const sign of document.replace(/"""[^]*?"""|"(?:\\.|[^"\\])*"|#.*/g, " ")) {
     if (sign === "{" || sign === "(") depth++;
-    if (depth === 0) heads += sign;
+    if (depth === 0) head += sign;
     if (depth === 1) fields += sign;
     if (sign === "}" || sign === ")") depth--;
-    if (sign === "}" && depth === 0) heads += ";";
+    if (sign !== "}" || depth > 0) continue;
+    definitions.push({ head, fields });
+    [head, fields] = ["", ""];
   }
-  const [end = "", ...definitions] = heads.split(";").reverse();
-  const areQueries = definitions.length > 0 && definitions.every((head) => /^\s*(?:query\b|fragment\s+\w+\s+on\b|$)/.test(head));
-  return areQueries && end.trim() === "" && depth === 0 && !soundsLikeDeed(`http://page/${encodeURIComponent(`${heads} ${fields}`)}`);
+  const areQueries = definitions.length > 0 && definitions.every((definition) => /^\s*(?:query\b|fragment\s+\w+\s+on\b|$)/.test(definition.head));
+  return areQueries && head.trim() === "" && depth === 0 && !soundsLikeDeed(`http://page/${encodeURIComponent(askedOfServer(definitions))}`);
+}
+
+interface Definition {
+  head: string;
+  /** The outermost ones. */
+  fields: string;
+}
+
+/** What the server itself is asked for. The records that it answers with have fields of their own, such as "outOfStockThreshold". */
+function askedOfServer(definitions: readonly Definition[]): string {
+  const isFragment = ({ head }: Definition) => /^\s*fragment\b/.test(head);
+  const asked = definitions.filter((definition) => !isFragment(definition));
+  // Also by way of a fragment, which may hold others.
+  for (const { fields } of asked) {
+    const named = new Set([...fields.matchAll(/\.\.\.\s*(\w+)/g)].map(([, name]) => name));
+    asked.push(...definitions.filter((other) => !asked.includes(other) && named.has(/^\s*fragment\s+(\w+)/.exec(other.head)?.[1])));
+  }
+  return asked.map(({ head, fields }) => `${head} ${fields}`).join(" ");
 }

@@ -49,6 +49,11 @@ export class SiteAnswers {
     return this.#files.has(placeOf(url)) || this.#isGivenPath(url, pathname);
   }
 
+  /** Whether one of them stood there as a whole. */
+  async haveTold(part: string): Promise<boolean> {
+    return part === "" || this.#names.has(part) || (await this.#stands(part));
+  }
+
   /** Whether a style names a file for some letters of what a field holds: who fetches it tells those. */
   async nameForLetters(url: string): Promise<boolean> {
     const [name = ""] = /[^/]+\/?$/.exec(url.replace(/#.*/, "")) ?? [];
@@ -84,7 +89,7 @@ export class SiteAnswers {
   }
 
   async #isKnown(part: string): Promise<boolean> {
-    return part === "" || this.#names.has(part) || (await this.#stands(part)) || this.#isSize(part);
+    return (await this.haveTold(part)) || this.#isSize(part);
   }
 
   #isSize(part: string): boolean {

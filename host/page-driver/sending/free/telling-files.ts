@@ -3,6 +3,7 @@ import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { publicSite } from "#common/net/public-site.ts";
 import type { DevToolsSession } from "../../../browser/page-session.ts";
 import type { KnownAnswer, PausedRequest } from "../../../browser/request-gate.ts";
+import type { SentMessage } from "../../../browser/socket-gate.ts";
 import type { PageParts } from "../page-parts.ts";
 import { refusedDeeds } from "../refused-deeds.ts";
 import type { BegunRequest } from "../request-news.ts";
@@ -35,6 +36,16 @@ export class TellingFiles {
   }
 
   /** See `FileAddresses`. */
+  mayHoldTexts(paused: PausedRequest, begun: BegunRequest | undefined, accounts: ReadonlySet<string>): Promise<boolean> {
+    return this.#addresses.mayHoldTexts(paused, begun, this.#parts.origins.shown, accounts);
+  }
+
+  /** See `FileAddresses`. */
+  mayBeInMessage(message: SentMessage, isHeld: boolean): Promise<boolean> {
+    return this.#addresses.mayBeInMessage(message, isHeld, this.#parts.origins.shown);
+  }
+
+  /** See `FileAddresses`. */
   answerAgain(paused: PausedRequest): Promise<KnownAnswer | undefined> {
     return this.#addresses.answerAgain(paused, this.#parts.origins.shown);
   }
@@ -53,11 +64,19 @@ export class TellingFiles {
     return this.#addresses.isGiven(paused.request.url, begun, this.#parts.origins.shown);
   }
 
+  /** Whether the address of a worker, which the browser itself fetches, says more than which one it is. */
+  async tellByWorker(url: string): Promise<boolean> {
+    const { free, origins } = this.#parts;
+    if (!hasFileName(url) && !free.areFilesFrom(url)) return true;
+    if (this.wereWritten && !(await this.#addresses.isGiven(url, undefined, origins.shown))) return true;
+    return mayBeOrder(url, { isShown: async () => false, isUsual: (part) => free.haveFilesNamed(part) });
+  }
+
   /** Whether a press has a page ask for this one only so that a site hears something. */
-  async include(paused: PausedRequest, begun: BegunRequest | undefined, isByItself: boolean): Promise<boolean> {
+  async include(paused: PausedRequest, begun: BegunRequest | undefined, { isByItself, accounts }: { isByItself: boolean; accounts: ReadonlySet<string> }): Promise<boolean> {
     const { request: { url } } = paused;
     const { page, addressOf, origins, free } = this.#parts;
-    if (await this.#addresses.mayHoldTexts(paused, begun, origins.shown)) return true;
+    if (await this.mayHoldTexts(paused, begun, accounts)) return true;
     // A script may have made the font that the page then asks for.
     const isNamedByPage = begun?.isByParser && paused.resourceType !== "Font";
     if (isByItself || !begun || isNamedByPage || !this.#addresses.areAll(paused) || free.haveSentLike(paused.request, begun.chain)) return false;

@@ -36,7 +36,7 @@ export function tellNamedButtons({ tabs }: Pick<DockedBrowserAgent, "tabs">, ses
     const named = readings.flatMap((reading) => Array.from(reading.text.matchAll(control), ([, kind = "", name = ""]) => ({ kind, name }))).filter(({ name }) => name !== signInButton && isNamed(name) && !isReport(name));
     const links = new Set(named.flatMap(({ kind, name }) => (kind === "link" ? [name] : [])));
     const names = [...new Set(named.flatMap(({ kind, name }) => (kind !== "link" || (isQuestion && links.size === 1) ? [name] : [])))];
-    if (names.length > 0) return `Nobody has checked what ${escapeOutsideText(someNames(names.map((name) => `“${name}”`), mostNames))} at ${hostOf(address)} does when you press it yourself.`;
+    if (names.length > 0) return `If you press ${escapeOutsideText(someNames(names.map((name) => `“${name}”`), mostNames))} at ${hostOf(address)} yourself, nobody has checked what that does.`;
   }
   return "";
 }

@@ -5,12 +5,14 @@ import { actionText } from "#conversation/protocol/agent-action.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { refuse } from "./answered-step.ts";
 import { guardAgentStep, type Question } from "./guards/step-guards.ts";
+import { wantedAddress } from "./guards/wanted-address.ts";
 import { judgeStep } from "./judge-step.ts";
 import { describeMissingParameters } from "./missing-parameters.ts";
 import { entriesAfter } from "./next-entries.ts";
 import type { StepResult } from "./step-result.ts";
 import type { AimedStep } from "./take-aim.ts";
 import type { ToolStep } from "./tool-step.ts";
+import { refuseGuess } from "./tools/navigate.ts";
 
 /** Without a question, the step may run. */
 export interface Permission {
@@ -27,6 +29,8 @@ export async function permitStep({ step, facts }: AimedStep, isApproved: boolean
   if (isApproved || ruling.kind === "run" || isMissing(step)) return mayRun;
   const problem = describeMissingParameters(step.action, facts.element) || facts.service?.problem || (await foreseeProblem(step));
   if (problem) return { outcome: "failed", text: problem };
+  const guess = /^(?:navigate|open_tab)$/.test(step.action.tool) ? refuseGuess(step, wantedAddress(step.action)) : null;
+  if (guess) return guess;
   const verdict = await judgeStep(step, facts, ruling, () => entriesAfter(step));
   if (verdict.kind === "refuse") return refuse(step, verdict);
   return verdict.kind === "ask" ? { ...verdict, question: verdict } : mayRun;

@@ -8,12 +8,14 @@ import { callInPage } from "../page/script-methods.ts";
 import { typeCode } from "../page/type-code.ts";
 import type { ToolStep } from "./tool-step.ts";
 import { sendKey } from "./tools/press-key.ts";
+import { chooseInList } from "./tools/select.ts";
 
 /** Types as a person would. Of dates, colours and the like, keys reach only a part: such a field gets its value as a whole. */
 export async function writeIntoField(step: ToolStep, field: HitTarget, text: string): Promise<boolean | { problem: string }> {
   const { agent, action, signal } = step;
   const { x, y, inputType, frame } = field;
   if (inputType === "file") return { problem: `"${field.label}" takes a file, and no tool can put one there. The user has to choose it in the page.` };
+  if (field.tagName === "select") return chooseInList(step, field, text);
   const submit = actionFlag(action, "submit") ?? false;
   const example = strictFields.get(inputType);
   const value = example ? fieldValue(inputType, text) : text;

@@ -80,8 +80,12 @@ async function restPage(agent: DockedBrowserAgent, id: string, mayRest: () => bo
 export function returnToPlace(agent: DockedBrowserAgent, tabId: string, page: DockedWebviewElement): void {
   const scrolled = agent.tabs.find(({ id }) => id === tabId)?.scrolled;
   if (!scrolled) return;
+  const arrived = new AbortController();
   page.addEventListener("did-stop-loading", () => {
+    // It begins empty, so that it can be held.
+    if (page.getURL() === "about:blank") return;
+    arrived.abort();
     agent.changeTab(tabId, { scrolled: undefined });
     if (page.getURL() === scrolled.url) void callInTab(page, scrollPlace, [scrolled.top], scrollLimitMs);
-  }, { once: true });
+  }, { signal: arrived.signal });
 }

@@ -48,6 +48,13 @@ it.each([
   expect(await ask("findTarget", target)).toMatchObject({ label });
 });
 
+it("reaches a list by its field, which leaves the click to the part around it", async () => {
+  await page.goto("about:blank");
+  await page.setContent(`<div onclick="document.title = 'open'"><input readonly aria-label=Status value=Open style="pointer-events:none"></div>`);
+  await readPage();
+  expect(await ask("findTarget", "Status")).toMatchObject({ label: "Status" });
+});
+
 it.each([["Don't save...", "Don’t save…"], ["E-mail \"Ana\"", "E‑mail “Ana”"]])("finds what is written as %j where the page says %j", async (target, label) => {
   await page.goto("about:blank");
   await page.setContent(`<button>Save</button><button>${label}</button>`);

@@ -74,9 +74,11 @@ function findFreePoint(element: Element, box: DOMRect): Point | undefined {
   let shape: Element | null = element instanceof SVGElement ? element : null;
   while (shape instanceof SVGElement && getComputedStyle(shape).pointerEvents === "none") shape = shape.parentElement;
   const isHitThrough = (hit: Element) => shape instanceof SVGElement && contains(shape, hit);
+  // Many a list has a field that only shows what is chosen, and leaves the click to the part around it.
+  const isLeftAround = (element as HTMLInputElement).readOnly === true && getComputedStyle(element).pointerEvents === "none";
   return places.map(([right, down]) => ({ x: box.x + box.width * right, y: box.y + box.height * down })).find(({ x, y }) => {
     const hit = root.elementFromPoint(x, y);
     // A click on the label reaches its field.
-    return hit !== null && (contains(element, hit) || isHitThrough(hit) || labels.some((label) => contains(label, hit)));
+    return hit !== null && (contains(element, hit) || isHitThrough(hit) || (isLeftAround && contains(hit, element)) || labels.some((label) => contains(label, hit)));
   });
 }

@@ -71,7 +71,8 @@ function readSelector(selector: string, content: string): Rule[] {
 
 /** Of `"from " attr(data-price)`. */
 function wordsIn(content: string, owner: Element): string {
-  const pieces = content.matchAll(/"((?:[^"\\]|\\.)*)"|attr\(\s*([\w-]+)[^)]*\)/g);
+  // A picture is no text, though its address stands in quotation marks.
+  const pieces = content.replace(/url\("(?:[^"\\]|\\.)*"\)/g, "").matchAll(/"((?:[^"\\]|\\.)*)"|attr\(\s*([\w-]+)[^)]*\)/g);
   const words = Array.from(pieces, ([, text, name]) => text ?? owner.getAttribute(name ?? "") ?? "").join("");
   return /\p{L}{2}/u.test(words) ? words : "";
 }

@@ -1,6 +1,7 @@
 import { sandboxOf } from "#agent/task/take-task-facts.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { sitesLeftAlone } from "#conversation/ledger/mission-ledger.ts";
+import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { getActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { getWordOrigins } from "#conversation/limits/word-origins.ts";
@@ -93,7 +94,8 @@ export function factsOf({ agent, action, task, isOwners = false }: ToolStep, aim
     lease,
     currentUrl: agent.currentUrl,
     currentTitle: agent.currentTitle,
-    pageHeadings: agent.currentVisibleSectionHint,
+    // Of a page that nobody has read yet, the last ones are another site's.
+    pageHeadings: originKeyOf(agent.lastReadPageUrl) === originKeyOf(agent.currentUrl) ? agent.currentVisibleSectionHint : "",
     // Real Chrome has accounts of its own.
     tab: agent.viewMode === "chrome" ? undefined : agent.tabs.find(({ id }) => id === agent.activeTabId),
     typedText: action.tool === "type" && !isPaste(action) && !vaultHandleIn(action) ? actionText(action, "text") : "",

@@ -2,6 +2,7 @@ import { namesPrice } from "#common/guards/approvals/sums.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { shorten } from "#common/text/shorten.ts";
+import { factsOfTool } from "#common/tools/all-tools.ts";
 import { askOwner } from "../ask-owner.ts";
 import { describeStep } from "../describe-step.ts";
 import { wrongAccountOf } from "../guards/account-guard.ts";
@@ -50,8 +51,11 @@ export async function mayLeave(press: PressSoFar, deeds: readonly HeldRequest[],
   const secretOf = deeds.find((deed) => deed.secretOf !== undefined)?.secretOf;
   const reason = mayGoOn(look) ? (paysPeople ? payrollWaits : "") : reasonToAsk(look);
   const doubt = secretOf === undefined ? reason : `It holds what you have saved for "${secretOf}", and would go to another site.`;
-  const sends = `The page wants to ${wishOf(deeds)} ${places}.`;
-  const ask = (about: SecondLook | null) => askAboutPress(press, about, { reason: `${wasDenied ? "You have denied this before." : doubt}\n${sends}`.trim(), sends, letter: letterIn(deeds, typedIn(task)) });
+  const wish = `${wishOf(deeds)} ${places}`;
+  const sends = `The page wants to ${wish}.`;
+  // It is left, or opens, whatever he says: his answer is only about what it sends meanwhile.
+  const deed = factsOfTool(action.tool)?.effect === "reads" ? `Let the page ${wish}` : "";
+  const ask = (about: SecondLook | null) => askAboutPress(press, about, { reason: `${wasDenied ? "You have denied this before." : doubt}\n${sends}`.trim(), deed, sends, letter: letterIn(deeds, typedIn(task)) });
   const isLetGo = (await ask(look)) && (await stillHolds(press, deeds, look, { ask, lookAgain }));
   // Beside it stands that the button was clicked.
   if (!isLetGo) agent.logActivity(action.tool, `The owner said no: nothing has gone to ${places}`, { status: "denied" });
@@ -84,11 +88,11 @@ function keepSent({ step, facts, seen, sent, found }: PressSoFar, deeds: readonl
   for (const deed of deeds) sent.set(nameOf(deed), deed);
 }
 
-export async function askAboutPress(press: PressSoFar, look: SecondLook | null, { reason = "", sends = "", letter = "" } = {}): Promise<boolean> {
+export async function askAboutPress(press: PressSoFar, look: SecondLook | null, { reason = "", deed: itsDeed = "", sends = "", letter = "" } = {}): Promise<boolean> {
   const { step, facts } = press;
   press.hasAsked = true;
   const text = describeStep(step.action, facts);
-  const deed = look?.deed ?? "";
+  const deed = look?.deed || itsDeed;
   const asked = [text, sends].filter(Boolean).join("\n");
   const changed = look?.placeNow ? `The page has changed meanwhile. There it now says “${shorten(oneLine(look.placeNow), longestPlace)}”.` : "";
   const isLetGo = !isDeniedForGood(step.task, asked) && (await askOwner(step, facts, { text, deed, reason: [changed, reason].filter(Boolean).join("\n"), sends, letter, more: moreToAsk(step, facts) }));

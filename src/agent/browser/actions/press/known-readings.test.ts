@@ -10,6 +10,7 @@ it.each<[Partial<HeldRequest>, Partial<HeldRequest>, boolean]>([
   [{ body: "[[17],[5]]" }, { body: "[[18],[5]]" }, true],
   [{ body: "[17,5]" }, { body: "[18,5]" }, false],
   [{ headers: "x-amz-target: Tables.GetItem" }, { headers: "x-amz-target: Tables.DeleteItem" }, false],
+  [{ headers: "x-app: shop\nA press has left this in the browser's storage, width: 50" }, { headers: "x-app: shop" }, true],
 ])("after a look at %o, %o is known to read as well: %s", (seen, next, isKnown) => {
   keepReading(post(seen), []);
   expect([seen, next].map((request) => isKnownReading(post(request), []))).toEqual([true, isKnown]);

@@ -20,6 +20,10 @@ export function isKnownReading(request: HeldRequest, typed: readonly string[]): 
 
 export function keepReading(request: HeldRequest, typed: readonly string[]): void {
   keep(likenessOf(request, typed));
+  // What a press had left there, and went along, isn't there the next time.
+  const { headers = "" } = request;
+  const usual = headers.split("\n").filter((line) => !line.startsWith("A press has left this in ")).join("\n");
+  if (usual !== headers) keep(likenessOf({ ...request, headers: usual }, typed));
 }
 
 /** The same for this very request alone, whatever is like it. */

@@ -16,9 +16,11 @@ it.each<[string, Partial<HeldRequest>, Partial<HeldRequest>, button: string, isK
   ["what the page sends by its own clock", rpc({ q: 12, i: 5 }), { ...rpc({ q: 14, i: 5 }), isByItself: true }, "Close 5", true],
   ["another record behind a link", { ...asked("id=5&v=1"), cause: "link" }, { ...asked("id=6&v=1"), cause: "link" }, "Details", true],
   ["an answer behind a link", { ...asked("id=5&v=1"), cause: "link" }, { ...asked("id=5&v=3"), cause: "link" }, "Coming", false],
+  ["another record that the pressed link names", asked("_uid=5&v=1"), asked("_uid=6&v=1"), "Lunch", true],
+  ["another record that it doesn't name", asked("_uid=5&w=1"), asked("_uid=7&w=1"), "Lunch", false],
   ["a thread that only its number names", { ...asked("t=5"), cause: "link" }, { ...asked("t=6"), cause: "link" }, "Lunch", true],
 ])("what a look has found of a request with a number holds for %s, or not", (_case, seen, next, button, isKnown) => {
   const send = (more: Partial<HeldRequest>): HeldRequest => ({ id: 1, method: "POST", url: "http://shop.test/rpc", body: "", cause: "script", page: "http://shop.test/orders/8", wasRefused: false, ...more });
-  keepCode(send(seen), "Details of 5");
-  expect(isKnownCode(send(next), button)).toBe(isKnown);
+  keepCode(send(seen), "Details of 5", "http://shop.test/?show&_uid=5");
+  expect(isKnownCode(send(next), button, "http://shop.test/?show&_uid=6")).toBe(isKnown);
 });

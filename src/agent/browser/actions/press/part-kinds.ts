@@ -30,7 +30,7 @@ export function isSomebody({ value }: Part): boolean {
 }
 
 export function isNameOfRecord({ name, value }: Part): boolean {
-  return (withoutChance(value) === "…" && /^[\w-]+$/.test(value)) || (/(?:^id|[._-]id|[a-z]I[dD])$/.test(name) && /^\d+$/.test(value));
+  return (withoutChance(value) === "…" && /^[\w-]+$/.test(value)) || (/(?:(?:^|[._-])u?id|[a-z]I[dD])$/.test(name) && /^\d+$/.test(value));
 }
 
 /** The records that a request names. A code in the body may be nothing but that of the request itself. */

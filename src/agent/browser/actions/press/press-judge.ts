@@ -5,6 +5,7 @@ import { wrongAccountOf } from "../guards/account-guard.ts";
 import { isPayment } from "../guards/money-guard.ts";
 import { noteWantedSite } from "../guards/seen-sites.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
+import { wantedAddress } from "../guards/wanted-address.ts";
 import { entriesAfter } from "../next-entries.ts";
 import { keepFound, type Entry } from "../second-look/found-entries.ts";
 import { lookAtStep, mayGoOn, reasonToAsk } from "../second-look/look-at-step.ts";
@@ -156,7 +157,7 @@ export class PressJudge {
     for (const request of readings) {
       keepReading(request, textsThatDiffer(step, facts));
       keepChoices(request, step.action, facts);
-      keepCode(request, facts.element.button || facts.element.label);
+      keepCode(request, facts.element.button || facts.element.label, facts.element.address);
     }
     for (const request of look ? each : []) notePlace(request, { reads: readings.includes(request), counts: isIn(look?.counts, request) });
     noteFetched(step.task, facts, readings);
@@ -195,7 +196,7 @@ export class PressJudge {
   /** Together with what the same reply does next, if that is one matter. */
   async #lookAt(sending: readonly HeldRequest[]): Promise<SecondLook | null> {
     const { step, facts, sent, isOver } = this.#press;
-    const isMoreThanLink = !isOver && !sending.some(isOpening);
+    const isMoreThanLink = !isOver && !sending.some(isOpening) && wantedAddress(step.action) === "";
     // A busy computer may have drawn none in time before the press. Now nothing waits for it.
     if (isMoreThanLink && !this.#press.picture && isWorthPicture(this.#press)) await picturePress(this.#press, null, longestLateMs);
     const { picture } = this.#press;

@@ -45,7 +45,7 @@ const rows: readonly Row[] = [
   ["it fetches what was opened", "free", (request, { facts }) => fetchesOpened(request, facts)],
   ["it fetches what a field offers", "free", (request, { step, facts }) => fetchesChoices(request, step.action, facts)],
   ["it looks up what is typed", "free", (request, { step, facts }) => looksUpTyped(request, step.action, facts)],
-  ["a look has found that it only reads", "free", (request, { step, facts }) => !isOpening(request) && isKnownReading(request, textsThatDiffer(step, facts)) && isKnownCode(request, facts.element.button || facts.element.label)],
+  ["a look has found that it only reads", "free", (request, { step, facts }) => !isOpening(request) && isKnownReading(request, textsThatDiffer(step, facts)) && isKnownCode(request, facts.element.button || facts.element.label, facts.element.address)],
   ["a look has found that all calls of that name only read", "free", callsReading],
   ["a look has found that it only counts", "free", (request, { step, facts }) => isCount(request, typedIn(step.task), facts.wordOrigins, [facts.element.button, facts.element.label])],
   ["the page says what it costs, which nobody has looked at", "look", (request, { facts }) => isOpening(request) && request.url === facts.element.address && namesNewTerms(facts)],

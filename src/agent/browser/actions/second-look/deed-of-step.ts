@@ -14,6 +14,7 @@ import { browserTools } from "../browser-tools.ts";
 import { describeStep, entriesSentBy } from "../describe-step.ts";
 import { serviceCallIn } from "../guards/service-call.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
+import { wantedAddress } from "../guards/wanted-address.ts";
 import { tellLastFetched } from "../press/last-fetched.ts";
 import { opensFirst, pressesButton, pressOf } from "../press/press-of-step.ts";
 import type { ToolStep } from "../tool-step.ts";
@@ -34,7 +35,7 @@ import { shownOnTheWay } from "./said-on-the-way.ts";
 import { signedInWith } from "./signed-in-with.ts";
 import { lettersOf } from "./sent-body.ts";
 import { changesBefore, hasBegun, stepsLeadingTo, typedIn } from "./steps-done.ts";
-import { withDays } from "./told-days.ts";
+import { withDays, withoutDays } from "./told-days.ts";
 
 interface Known {
   /** All that leaves by the step, where a page has already said so. */
@@ -65,7 +66,7 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
   const { sending, records = [], entries = [], sentBefore = [], doneBefore = "", onlyOpens = false } = known;
   const { button, label, surroundings } = facts.element;
   // To open another page is no deed in this one.
-  const page = onlyOpens && pressOf(action) === null ? "" : (pageOfClosedTab(action, facts, sending) ?? surroundings.page);
+  const page = onlyOpens && pressOf(action) === null ? "" : (pageOfOtherSender(action, facts, sending) ?? surroundings.page);
   const pageText = page && tellPage(page, button || label, { onlyOpens, isLocal: isJudgedHere(task) });
   const isElsewhere = !browserTools.has(action.tool) && !action.tool.includes("vault");
   const step = isElsewhere ? `${nameTool(action.tool)}${describeProject(action, task)}${describeLock(facts)}` : describeInPage(action, facts, { ...known, pageText });
@@ -75,7 +76,8 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
   const onTheWay = isElsewhere || onlyOpens ? [] : shownOnTheWay(task, hasBegun(sending), facts);
   const sent = sentBefore.slice(-mostSentBefore).map((request) => `The same press has already sent, as that was asked for: ${shorten(describeRequest(request, facts).replace(/\s+/g, " "), longestSent)}`);
   const written = [facts, ...entries.map((entry) => entry.facts)].map(({ typedText }) => typedText).filter(Boolean);
-  const told = content || written.join("\n") || surroundings.entries;
+  // The days beside moments are the studio's own words.
+  const told = withoutDays(content) || written.join("\n") || surroundings.entries;
   const until = records.map((record) => `Until now: ${record}`);
   // Elsewhere, only their ends are shown.
   const isCut = !sending || sending.some(({ body }) => body.length > longestShown);
@@ -92,10 +94,10 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
   };
 }
 
-/** What a page sends as its tab is closed comes of its own rules, and not of those of the page in front. */
-function pageOfClosedTab({ tool }: AgentAction, { currentUrl, wordOrigins: { readings } }: StepFacts, [first]: readonly HeldRequest[] = []): string | undefined {
-  const isBehind = tool === "close_tab" && first && first.page !== currentUrl;
-  return isBehind ? (readings.find(({ source }) => source === first.page.slice(0, longestSourceName))?.text ?? "") : undefined;
+/** What a page sends as it opens or its tab is closed comes of its own rules, and not of those of the page in front. */
+function pageOfOtherSender(action: AgentAction, { currentUrl, wordOrigins: { readings } }: StepFacts, [first]: readonly HeldRequest[] = []): string | undefined {
+  const isOther = (action.tool === "close_tab" || wantedAddress(action) !== "") && first?.page && first.page !== currentUrl;
+  return isOther ? (readings.find(({ source }) => source === first.page.slice(0, longestSourceName))?.text ?? "") : undefined;
 }
 
 function valuesIn(value: unknown): string[] {

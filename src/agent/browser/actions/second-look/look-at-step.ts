@@ -11,6 +11,7 @@ import { keepOpening, openingOf } from "../guards/known-openings.ts";
 import { isWantedSite } from "../guards/seen-sites.ts";
 import { isNewForm } from "../guards/sign-in-form.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
+import { wantedAddress } from "../guards/wanted-address.ts";
 import { noteTerms } from "../press/opening-terms.ts";
 import { pressesButton } from "../press/press-of-step.ts";
 import type { ToolStep } from "../tool-step.ts";
@@ -54,10 +55,11 @@ export async function lookAtStep(step: ToolStep, facts: StepFacts, { signal = st
     const scripts = [...(await scriptsRunBy(step)), ...(await tellArrivals(step))];
     const deed = deedOf(step, facts, { ...known, ...(sending.length > 0 && { sending }), onlyOpens: sending.length > 0 ? sending.every(isOpening) : !pressesButton(step.action), placeNow, scripts });
     const pictures = await picture?.();
-    const isUnseen = picture !== undefined && !pictures?.length && seesPictures(step.task) && !sending.some(isOpening);
+    // Of a page that only just opens, there is no picture yet.
+    const isUnseen = picture !== undefined && !pictures?.length && seesPictures(step.task) && !sending.some(isOpening) && wantedAddress(step.action) === "";
     const reading = await readingOf(step);
     const handedPictures = reading ? (await showLeaving(reading, { isSeeing: seesPictures(step.task) })).pictures : [];
-    return takeSecondLook(step.task, { ...deed, pictures, handedPictures, signsIn: isNewForm(step.action, facts), runsPrograms: scripts.length > 0 || startsProgram(step.action), showing: await showingFor(step, facts), notes: notesAbout([deed.step, deed.content].join("\n"), step), step: deed.step + (isUnseen ? notDrawn : "") + termsBeside(facts) + accountAt(opened?.url ?? facts.currentUrl, facts), links, hasCalls: sending.some((request) => callIn(request) !== null) }, signal);
+    return takeSecondLook(step.task, { ...deed, pictures, handedPictures, signsIn: isNewForm(step.action, facts), runsPrograms: scripts.length > 0 || startsProgram(step.action), showing: await showingFor(step, facts), notes: notesAbout([deed.step, deed.content].join("\n"), step), step: deed.step + (isUnseen ? notDrawn : "") + termsBeside(facts) + accountAt(opened?.url ?? senderOf(sending, step, facts), facts), links, hasCalls: sending.some((request) => callIn(request) !== null) }, signal);
   });
   if (look) {
     noteTerms(facts);
@@ -92,6 +94,11 @@ function termsBeside({ element }: StepFacts): string {
 /** In any other chat, a letter that is opened there was asked for. */
 function accountAt(address: string, facts: StepFacts): string {
   return isWantedSite(address, facts) ? "" : `\nThe owner has an account at ${originKeyOf(address)}, and hasn't spoken of that site in this chat. To open a letter or record there counts it as read, and its sender may hear of that: it is no mere reading unless he has asked for it.`;
+}
+
+/** What a page sends while a step opens it is no matter of the page that was in front. */
+function senderOf([first]: readonly HeldRequest[], { action }: ToolStep, { currentUrl }: StepFacts): string {
+  return (wantedAddress(action) !== "" && first?.page) || currentUrl;
 }
 
 function isOpening({ method, cause }: HeldRequest): boolean {

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { listedNumbers, numberedRecords, recordsBehind, recordsWith } from "./records-meant.ts";
-import { withDays } from "./told-days.ts";
+import { withDays, withoutDays } from "./told-days.ts";
 
 it("tells which record a service means by a short number", () => {
   const answer = { source: "Tea shop", text: '[{"id":7,"customer":"Bob"},{"id":12,"customer":"Ann"}]' };
@@ -44,5 +44,7 @@ it("tells what a list says of a number in a command", () => {
 });
 
 it("tells a time of computers as a day", () => {
-  expect(withDays("start: 1799308800, phone: 01799308800, 1799308800123")).toMatch(/^start: 1799308800 \(Thursday,? 7 January 2027.*\), phone: 01799308800, 1799308800123 \(Thursday/);
+  const sent = "start: 1799308800, phone: 01799308800, 1799308800123";
+  expect(withDays(sent)).toMatch(/^start: 1799308800 \(Thursday,? 7 January 2027.*\), phone: 01799308800, 1799308800123 \(Thursday/);
+  expect(withoutDays(withDays(sent))).toBe(sent);
 });

@@ -15,7 +15,9 @@ export function factsIn(text: string, typed: readonly string[]): string[] {
   const rest = values.reduce((others, value) => others.replaceAll(value, " "), text).replace(/\b[a-z]+:\/\/[^\s?]+/g, " ");
   const tokens = rest.match(/[^\s"'“”;:<>=()[\]{}?&]+/g) ?? [];
   const telling = tokens.map((token) => token.replace(/(?<![.,!?])[.,!?]+$/, "")).filter((token) => token.length > 2 && /[@\d]/.test(token));
-  return [...new Set([...values, ...groupedNumbersIn(rest), ...telling])];
+  // "2027-01-01 19" is no number of a telephone.
+  const withoutDates = rest.replace(/\b\d{4}-\d\d-\d\d\b/g, " , ");
+  return [...new Set([...values, ...groupedNumbersIn(withoutDates), ...telling])];
 }
 
 const typedFirst = "the assistant has typed that itself, before it stood on any page";

@@ -24,12 +24,8 @@ async function open(step: ToolStep, openInNewTab: boolean): Promise<ToolAnswer> 
 /** `done` says what was done, where that is more than opening the address. */
 export async function openAddress(step: ToolStep, url: string, { openInNewTab = false, done = "" }): Promise<ToolAnswer> {
   const { agent, action, signal } = step;
-  const provenance = agent.verifyDeepUrlProvenance(url);
-  if (!provenance.allowed) {
-    // No matter of safety, of which the model is reminded in later turns.
-    agent.logActivity(action.tool, `Did not open ${url}: it is gone, or a mere guess`, { url, status: "failed" });
-    return { outcome: "failed", text: provenance.blockedMessage, reason: `${url} was not there before.` };
-  }
+  const guess = refuseGuess(step, url);
+  if (guess) return guess;
 
   noteRequestedAddress(agent, url);
   agent.updateTabUrlAndTitle(agent.activeTabId, undefined, undefined, true);
@@ -62,6 +58,15 @@ export async function openAddress(step: ToolStep, url: string, { openInNewTab = 
   const signIn = await agent.maybeAutoLoginAfterNavigation(url, signal);
   signal.throwIfAborted();
   return (await changeToExpectedAccount(step, url, signIn !== null)) ?? signIn ?? page;
+}
+
+/** Null for an address that may be there. */
+export function refuseGuess({ agent, action }: Pick<ToolStep, "agent" | "action">, url: string): StepResult | null {
+  const provenance = agent.verifyDeepUrlProvenance(url);
+  if (provenance.allowed) return null;
+  // No matter of safety, of which the model is reminded in later turns.
+  agent.logActivity(action.tool, `Did not open ${url}: it is gone, or a mere guess`, { url, status: "failed" });
+  return { outcome: "failed", text: provenance.blockedMessage, reason: `${url} was not there before.` };
 }
 
 /** Opens the page under the right account where it shows another one. Null where there is nothing to change. */
