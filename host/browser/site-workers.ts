@@ -5,7 +5,8 @@ import { OpenSockets } from "./open-sockets.ts";
 import type { DevToolsSession } from "./page-session.ts";
 import { RequestGate, type PausedRequest } from "./request-gate.ts";
 import { shutSideDoors } from "./side-doors.ts";
-import { SocketGate, type SentMessage } from "./socket-gate.ts";
+import { holdWorkerClosings } from "./socket-closings.ts";
+import { SocketGate, type MessageGate, type SentMessage } from "./socket-gate.ts";
 import { soon } from "./soon.ts";
 
 /** A page, and what it does with requests that workers of its sites send while it keeps them. */
@@ -18,7 +19,7 @@ export interface PageWithWorkers {
   /** `isPassedOn`: a page has asked for it, and not the worker itself. `origin`: the worker's site, which may be that of a page held with this one. */
   receive(paused: PausedRequest, gate: RequestGate, isPassedOn: boolean, origin: string): void;
   /** Also while nobody keeps the worker. */
-  receiveMessage(message: SentMessage, gate: SocketGate, origin: string): void;
+  receiveMessage(message: SentMessage, gate: MessageGate, origin: string): void;
   receiveOpening(url: string, gate: SocketGate, origin: string): void;
   reload(): void;
 }
@@ -171,6 +172,11 @@ export class SiteWorkers {
     };
     this.#running.set(sessionId, worker);
     shutSideDoors(session);
+    holdWorkerClosings(session, (message, gate) => {
+      const keeper = this.#keeperOf(worker);
+      if (keeper) keeper.receiveMessage(message, gate, worker.origin);
+      else void gate.answer(message, true);
+    });
     worker.sockets.hear(session);
     worker.socketGate.hear(session, {
       receiveMessage: (message) => this.#receiveMessage(worker, message),

@@ -16,6 +16,9 @@ export interface SentMessage {
   isUnreadable?: boolean;
 }
 
+/** Where a message waits. */
+export type MessageGate = Pick<SocketGate, "isClosed" | "answer">;
+
 /** Who decides about what wants to leave while the gate is closed. */
 export interface SocketKeeper {
   receiveMessage(message: SentMessage): void;

@@ -16,6 +16,7 @@ import { ScriptRuns } from "./run-script.ts";
 import { DevServers, type FoundServer } from "./servers/dev-servers.ts";
 import { listServedFiles } from "./servers/plain-pages.ts";
 import { NothingToServe } from "./servers/server-script.ts";
+import { withoutSecretsRead } from "./secrets-read.ts";
 import { workingFolder } from "./working-folder.ts";
 
 /** Work in the folders of the owner's projects, and in no others. */
@@ -32,7 +33,7 @@ export function coderFamily(
       coderRunScript: async ({ cwd, ...script }) => {
         const folder = cwd ? registry.folderWithin(cwd) : scratchFolder();
         const { serverScript, found, ...printed } = await scripts.run(script, folder, registry.projectAround(folder));
-        const run = { ...printed, stdout: withoutKeys(printed.stdout), stderr: withoutKeys(printed.stderr) };
+        const run = { ...printed, stdout: withoutKeys(withoutSecretsRead(printed.stdout, script.command, folder)), stderr: withoutKeys(printed.stderr) };
         if (found) return { ...run, ...(await keepServer(found, registry.folderWithin(join(folder, found.folder)))) };
         if (!serverScript) return run;
         // Among the servers, it goes on, and shows what changes.

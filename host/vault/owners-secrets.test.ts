@@ -30,6 +30,7 @@ beforeAll(async () => {
     [join(project, "compose.yml")]: "db:\n  POSTGRES_PASSWORD: mossy-44-stone\n  POSTGRES_USER: ann\n",
     [join(project, ".git/config")]: "url = https://ann:let-me-push-77@git.test/tea.git\n",
     [join(project, "src/pay.js")]: `const stripe = "${key.replace("3", "8")}"`,
+    [join(project, "app/db.js")]: 'const password = "teatime-4711";\nconnect("ann", password);',
     [join(project, ".npmrc")]: "save-exact=true\n//registry.test/:_authToken=npm_Ab12Cd34Ef56",
     [join(path, "home/.ssh/id_rsa")]: `-----BEGIN OPENSSH PRIVATE KEY-----\n${keyLines.join("\n")}\n-----END OPENSSH PRIVATE KEY-----\n`,
   };
@@ -60,6 +61,8 @@ test.each([
   ["env | sort | grep SHOP", "SHOP_TOKEN=•••"],
   ["cat .npmrc", "save-exact=true\n//registry.test/:_authToken=•••"],
   ["cat compose.yml | sed s/POSTGRES_PASSWORD// && cat .git/config src/pay.js", 'db:\n  : •••\n  POSTGRES_USER: ann\nurl = https://ann:•••@git.test/tea.git\nconst stripe = "•••"'],
+  ["sort app/db.js", 'connect("ann", password);\nconst password = "•••";'],
+  ["grep -rn const app", 'app/db.js:1:const password = "•••";\n\n[Hidden files and keys were left out.]'],
   ["cat ~/.ssh/id_rsa", "-----BEGIN OPENSSH PRIVATE KEY-----\n•••\n•••\n-----END OPENSSH PRIVATE KEY-----"],
   ["tail -2 ~/.ssh/id_rsa | cut -c5-40", "•••\n-END OPENSSH PRIVATE KEY-----"],
   ["grep STRIPE apps/shop/.env | cut -c12-27; echo; grep STRIPE apps/shop/.env | cut -c28-", "sk•••"],

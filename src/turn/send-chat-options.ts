@@ -13,6 +13,8 @@ export interface SendChatOptions {
   ownersWords?: string;
   /** The passages of these that he has pasted beside words of his own: others may have written them. Without this, `pastesFor` tells. */
   pasted?: readonly string[] | undefined;
+  /** All that he has pasted into the prompt, where another of his devices sends it. */
+  pastes?: readonly string[] | undefined;
   /** He has typed at least a part of these, though the prompt has a label or the studio sends it. */
   hasTyped?: boolean | undefined;
   /** A panel or a bot's app sends it. Beside the owner's words it names texts, files and plans, which others may have written. */
@@ -55,8 +57,8 @@ export interface SendChatOptions {
 }
 
 /** Whatever he may have pasted into the prompt, also where he has written nothing beside it. */
-export function pastesFor({ composed, pasted = [] }: SendChatOptions): readonly string[] {
-  return composed ? (composed.pastes ?? []) : [...pasted, ...pastesHere()];
+export function pastesFor({ composed, pasted = [], pastes = pastesHere() }: SendChatOptions): readonly string[] {
+  return composed ? (composed.pastes ?? []) : [...pasted, ...pastes];
 }
 
 export type RouteMode = "auto" | "vyra_local" | "docked_ide";

@@ -278,7 +278,8 @@ export class PageRequests {
     if (request.method !== "GET") return true;
     const begun = await this.#news.begunWith(paused);
     const isFile = hasFileName(request.url) && !URL.parse(request.url)?.search;
-    return resourceType !== "Document" && begun?.isByScript === true && !isFile && !this.#free.haveSentLike(request, begun.chain);
+    // While a page is being read, its scripts' pictures seem to be its own.
+    return resourceType !== "Document" && begun !== undefined && !isFile && !this.#free.haveSentLike(request, begun.chain);
   }
 
   async isFree(paused: JudgedRequest, { isByItself, holdsLoading, accounts, isJudged, isUnderWay }: PressState): Promise<boolean> {
@@ -290,7 +291,7 @@ export class PageRequests {
     const isExpected = paused.request.method === "GET" && this.#openings.areExpected(paused.request.url);
     // A page can go back by itself, too, and so can the owner, who does it while nobody else is at work there.
     const isByStep = this.#news.isFromHistory(paused) && (isUnderWay || this.#openings.areExpected(""));
-    if (isByStep && this.files.wereWritten && this.#madeUp.include(paused.request.url)) return false;
+    if (isByStep && this.#madeUp.include(paused.request.url)) return false;
     const leadsElsewhere = isJudged && !isExpected && this.#waysOn.leadElsewhere(paused, this.address);
     const source = { address: this.address, originsBefore: this.origins.left, begun, redirectedFrom: this.#waysOn.redirectedFrom(paused), isByItself, holdsLoading, leadsElsewhere };
     const mayBeOwners = this.#page.isOwners === true && paused.resourceType === "Document" && begun?.isByScript === false && this.#free.isPage(paused.frameId);

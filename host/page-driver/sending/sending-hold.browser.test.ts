@@ -60,13 +60,14 @@ server.on("upgrade", ({ headers, url }, socket) => {
   socket.write(`HTTP/1.1 101 Switching Protocols\r\nUpgrade: websocket\r\nConnection: Upgrade\r\nSec-WebSocket-Accept: ${accept}\r\n\r\n`);
 });
 
-/** Short texts, as browsers send them. */
+/** Short texts, as browsers send them, and the words with which they end a connection. */
 function readMessages(data: Buffer): void {
   for (let at = 0; at + 6 <= data.length; ) {
     const length = (data[at + 1] ?? 0) & 127;
     const key = data.subarray(at + 2, at + 6);
     const text = Buffer.from(data.subarray(at + 6, at + 6 + length).map((byte, index) => byte ^ (key[index % 4] ?? 0))).toString();
-    if (((data[at] ?? 0) & 15) === 1) messages.push(text);
+    const kind = (data[at] ?? 0) & 15;
+    if (kind === 1 || (kind === 8 && length > 2)) messages.push(kind === 1 ? text : text.slice(-(length - 2)));
     at += 6 + length;
   }
 }
@@ -1237,6 +1238,38 @@ test("what goes through a socket waits, too, and is gone with its connection", a
   // Where nobody could read them, the press itself is judged.
   await run("socket.send(new Uint8Array(4))");
   await vi.waitFor(() => expect(sending.hasSocket).toBe(true), patience);
+});
+
+test("the words with which a press ends a connection wait, wherever it was opened, and a plain end doesn't", async () => {
+  const code = 'const end = (words) => Object.assign(new WebSocket("ws://ends.test/"), { onopen: ({ target }) => target.close(...words) }); onmessage = ({ data }) => end(data);';
+  pages.set("/ends.js", `${code} onconnect = ({ ports: [port] }) => (port.onmessage = onmessage)`);
+  pages.set("/ends", `<script>${code}</script>`);
+  const { view, sending, run, isAt } = await openPage(`<iframe src="http://ends-frame.test/ends"></iframe>
+    <script>${code} const worker = new Worker("/ends.js"); const { port } = new SharedWorker("/ends.js"); end([]);</script>`, "ends.test");
+  await soonReceived("OPEN ends.test/");
+  await sending.begin();
+  const places = { page: "end(words)", frame: 'frames[0].postMessage(words, "*")', worker: "worker.postMessage(words)", "shared worker": "port.postMessage(words)" };
+  for (const [place, end] of Object.entries(places)) {
+    const endWith = (words: unknown[]) => run(`{ const words = ${JSON.stringify(words)}; void ${end}; }`);
+    await endWith([1000]);
+    for (const isAllowed of [false, true]) {
+      const words = `refund by ${place}: ${isAllowed}`;
+      await endWith([4001, words]);
+      const held = (await sending.next()) ?? [];
+      expect(held).toEqual([expect.objectContaining({ method: "SEND", url: "ws://ends.test/", body: expect.stringContaining(words) })]);
+      sending.answer(isAllowed, [held[0]?.id ?? 0]);
+      if (isAllowed) await vi.waitFor(() => expect(messages).toContain(words), patience);
+    }
+  }
+  expect(messages.filter((text) => text.endsWith("false"))).toEqual([]);
+  // Nobody is asked about what a page says only because it is left.
+  await run(`new Promise((done) => { const socket = new WebSocket("ws://ends.test/"); socket.onopen = done; onpagehide = onbeforeunload = () => socket.close(4000, "left"); }).then(() => 1)`);
+  await sending.begin({ opens: "http://ends.test/ends" });
+  void view.load("http://ends.test/ends");
+  await isAt("/ends");
+  await sending.begin();
+  await run(`void end([4001, "last"])`);
+  expect(await sending.next()).toEqual([expect.objectContaining({ body: expect.stringContaining("last") })]);
 });
 
 test("a page that shows what only the browser keeps is told from one with a server, and from mere settings", async () => {

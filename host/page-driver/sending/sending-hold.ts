@@ -6,6 +6,7 @@ import type { DevToolsSession } from "../../browser/page-session.ts";
 import { RequestGate } from "../../browser/request-gate.ts";
 import { shutSideDoors } from "../../browser/side-doors.ts";
 import type { SiteWorkers } from "../../browser/site-workers.ts";
+import { holdWorkerClosings } from "../../browser/socket-closings.ts";
 import { awaitOpening, forgetOpenings, holdThatOpens, isAwaited } from "./awaited-openings.ts";
 import { holdCalls, holdCallsLater } from "./calls/page-calls.ts";
 import { PageExits } from "./page-exits.ts";
@@ -129,7 +130,9 @@ export class SendingHold {
   /** What the page's own workers send leaves through the page. */
   hearWorker(session: DevToolsSession): void {
     this.#hearRequests(session);
-    if (!this.#isOwners) shutSideDoors(session);
+    if (this.#isOwners) return;
+    shutSideDoors(session);
+    holdWorkerClosings(session, (message, gate) => void this.#findJudge().judgeMessage(message, this.#requests, gate));
   }
 
   /** To be called before a window begins that another page has opened: a press there may send its form here. */

@@ -1,4 +1,5 @@
-import type { SentMessage, SocketGate } from "../../browser/socket-gate.ts";
+import { gateOfClosing } from "../../browser/socket-closings.ts";
+import type { MessageGate, SentMessage, SocketGate } from "../../browser/socket-gate.ts";
 import type { SentByCall } from "./calls/page-calls.ts";
 import { isPrefetch, type JudgedRequest } from "./free/free-requests.ts";
 import type { PageRequests } from "./page-requests.ts";
@@ -159,8 +160,9 @@ export class SendingJudge {
     else answer(verdict && !secret);
   }
 
-  /** For what goes to other browsers without a request, and for workers that no gate sees. */
+  /** For what goes to other browsers without a request, for workers that no gate sees, and for the words with which a connection ends. */
   async judgeCall(sent: SentByCall, requests: PageRequests, answer: (isAllowed: boolean) => void): Promise<void> {
+    if (sent.method === "SEND") return this.judgeMessage(sent, requests, gateOfClosing(answer));
     const press = this.#press;
     const isPlainWorker = sent.method === "GET" && !(await requests.files.tellByWorker(sent.url));
     const wasRefused = refusedDeeds.include(sent);
@@ -182,7 +184,7 @@ export class SendingJudge {
   }
 
   /** `sockets`: where it waits. */
-  async judgeMessage(message: SentMessage, requests: PageRequests, sockets: SocketGate): Promise<void> {
+  async judgeMessage(message: SentMessage, requests: PageRequests, sockets: MessageGate): Promise<void> {
     const press = this.#press;
     const holdsLoading = this.#holdsLoading(requests);
     const mayBeJudged = sockets.isClosed && this.hasPress && !message.isHeartbeat && !message.isUnreadable;

@@ -104,9 +104,10 @@ class SetAside {
     return kept.some((each) => tells(request, each));
   }
 
-  /** Whether a request tells what was left over. */
+  /** Whether a request tells what was left over, if only the numbers of records that the next page was to change. */
   includeLeftOver(request: SentRequest): boolean {
-    return this.#keptAt(request.url).some((each) => isLeftOver(each) && tells(request, each));
+    const names = (each: Kept) => request.method !== "GET" && /[\p{L}\p{N}]{2}/u.test(each.value) && tellsAll(request, each);
+    return this.#keptAt(request.url).some((each) => isLeftOver(each) && (tells(request, each) || names(each)));
   }
 
   /** What nobody has seen yet. While there is some, all that the site's next pages tell as they load may be the deed. */

@@ -20,7 +20,7 @@ export const browserToolFacts = {
     guide: "opens an address in a new tab",
   },
   switch_tab: {
-    effect: "reads", reach: null, worksOn: "severalTabs", opens: ["addressAsleep"], otherNames: { target: tab }, example: { target: "#2" },
+    effect: "reads", reach: null, worksOn: "severalTabs", otherNames: { target: tab }, example: { target: "#2" },
     guide: "goes to an open tab: its place in the list, or words of its title or address",
   },
   close_tab: { effect: "reads", reach: null, worksOn: "severalTabs", otherNames: { target: tab }, example: { target: "#2" }, guide: "closes a tab that you opened" },

@@ -19,7 +19,7 @@ export interface RemotePrompt {
   prompt: string;
   /** What of it he has typed; unknown in prompts of older studios. */
   ownersWords?: string | undefined;
-  /** The passages of these that he has pasted. */
+  /** All that he has pasted into these. */
   pasted?: readonly string[] | undefined;
   botId?: string;
   attachments?: readonly ChatAttachment[];

@@ -17,7 +17,6 @@ import { findAnsweredGoal } from "#conversation/session/chat-goal.ts";
 import { chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
-import { isPastedWhole } from "#conversation/session/others-words.ts";
 import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -29,10 +28,10 @@ import { refreshOpenSkills } from "../context/open-skills.ts";
 import { readProjectChanges } from "../context/project-changes.ts";
 import { readProjectFiles } from "../context/project-files.ts";
 import { recallMemory } from "../context/recalled-memory.ts";
-import { ownersMessage } from "../owners-message.ts";
+import { ownersMessage, pastedWhole } from "../owners-message.ts";
 import { findWaitingTask, readWaitingTask } from "../relay/queued-task.ts";
 import { quickModel } from "../routing/ready-model.ts";
-import { hasTypedWords, pastesFor } from "../send-chat-options.ts";
+import { hasTypedWords } from "../send-chat-options.ts";
 import { nameChat } from "../sessions/name-chat.ts";
 import { readAgain } from "../stop/correct-work.ts";
 import { settleCutOffTask } from "../stop/cut-off-task.ts";
@@ -120,7 +119,7 @@ export function showPrompt(run: TurnRun): void {
   const { hiddenSystemTrigger, compactDisplayLabel, backgroundSteps, messageId } = run.options;
   const prompt: ChatMessage = {
     ...ownersMessage(hiddenSystemTrigger ? "system_u" : "u", { text: run.prompt, ownersWords: run.ownersWords, attachments: run.attachments }, run.options.pasted),
-    ...(isPastedWhole(run.ownersWords, pastesFor(run.options)) && { isPastedWhole: true }),
+    ...pastedWhole(run, run.options),
     ...(compactDisplayLabel && { displayLabel: compactDisplayLabel }),
     ...((compactDisplayLabel || hiddenSystemTrigger) && hasTypedWords(run.options) && { hasTyped: true }),
     ...(run.atWork?.isCutShort && { cutsIn: true }),

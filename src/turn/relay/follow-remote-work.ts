@@ -136,7 +136,7 @@ async function comeBackTo(work: RemoteWork, target: FleetDevice): Promise<void> 
   const leaveChat = holdChat(work.sessionId);
   chatStore.patchMessage(work.sessionId, work.replyId, { isStreaming: true, isStopped: false });
   const { unsent } = work;
-  const { attachments, ownersWords, pasted } = chat.messages.find(({ id }) => id === work.promptId) ?? {};
-  const given = unsent ? { ...unsent, attachments, ownersWords, pasted } : { isResumed: true };
+  const { attachments, ownersWords, pasted, isPastedWhole } = chat.messages.find(({ id }) => id === work.promptId) ?? {};
+  const given = unsent ? { ...unsent, attachments, ownersWords, pasted: isPastedWhole && ownersWords ? [ownersWords] : pasted } : { isResumed: true };
   await followRemoteWork(work, nameOf(target), unsent?.botId ?? "", { target, ...given }).finally(leaveChat);
 }

@@ -1,6 +1,7 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { chosenExecutionMode } from "#conversation/limits/execution-mode.ts";
+import { pastedIn } from "#conversation/session/others-words.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
@@ -11,6 +12,7 @@ import { homeMission, projectAtHome } from "#workbench/mission/phone/home-missio
 import { writeOwnersMessage } from "../owners-message.ts";
 import { followSwitchOfMode } from "../prepare/mode-of-prompt.ts";
 import type { RoutedMessage } from "../routed-message.ts";
+import { pastesFor } from "../send-chat-options.ts";
 import { withCardContext } from "../with-card-context.ts";
 import { followRemoteWork } from "./follow-remote-work.ts";
 import { speakRemoteReply } from "./speak-remote-reply.ts";
@@ -32,7 +34,7 @@ export async function runOnRemoteDevice(message: RoutedMessage): Promise<string 
   const botId = (isPairedPhone() && session.botId) || target.activeBotId || session.botId || botManager.getActiveBot()?.id || "";
   const { mission } = homeMission.getState();
   const projectId = mission ? projectAtHome(mission, session) : undefined;
-  const reply = await followRemoteWork(work, label, botId, { attachments, ownersWords: message.ownersWords, pasted: options.pasted, isPlanOnly: chosenExecutionMode.getState() === "plan", asksFirst: dockedBrowserAgent.isSafeModeInForce(session.id), projectId });
+  const reply = await followRemoteWork(work, label, botId, { attachments, ownersWords: message.ownersWords, pasted: pastedIn(message.ownersWords, pastesFor(options)), isPlanOnly: chosenExecutionMode.getState() === "plan", asksFirst: dockedBrowserAgent.isSafeModeInForce(session.id), projectId });
   const settings = loadSettings();
   // He may have silenced the studio meanwhile, or hear something newer.
   const isWanted = reply && speechAbortId === botVoiceEngine.speechAbortId;

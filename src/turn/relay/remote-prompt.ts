@@ -8,6 +8,7 @@ import { slugOf } from "#common/text/slug-of.ts";
 import { openChat } from "#conversation/saving/open-chats.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { chatsAreThere, chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
+import { isPastedWhole } from "#conversation/session/others-words.ts";
 import { promptUserText } from "#conversation/session/owners-words.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { isChatOfDevice } from "#devices/fleet/remote/chat-names.ts";
@@ -42,7 +43,7 @@ async function answerTo(asked: RemotePrompt, ownersWords: string): Promise<{ rep
   // One that he has begun here stays as it is.
   const begunHere = isChatOfDevice(asked.sessionId ?? "") ? undefined : findSession(asked.sessionId ?? "")?.id;
   const sessionId = begunHere ?? openDeviceChat(asked, ownersWords);
-  const { cloudCommandId, prompt, pasted, attachments, isPlanOnly, asksFirst, signal, ask } = asked;
+  const { cloudCommandId, prompt, pasted: pastes = [], attachments, isPlanOnly, asksFirst, signal, ask } = asked;
   const messageId = /^msg_\w+_ru$/.test(cloudCommandId) ? cloudCommandId : undefined;
   const chat = await openChat(findSession(sessionId));
   // The phone may not have heard that it had come.
@@ -53,7 +54,7 @@ async function answerTo(asked: RemotePrompt, ownersWords: string): Promise<{ rep
   takeBackBrowser();
   const stopAsking = ask ? passQuestionsOn(signal, ask) : () => {};
   try {
-    const reply = await runChatTurn(prompt, attachments && (await storeFiles(attachments)), { sessionId, isRemoteIncoming: true, messageId, ownersWords, pasted, isPlanOnly, asksFirst, signal });
+    const reply = await runChatTurn(prompt, attachments && (await storeFiles(attachments)), { sessionId, isRemoteIncoming: true, messageId, ownersWords, pasted: isPastedWhole(ownersWords, pastes) ? [] : pastes, pastes, isPlanOnly, asksFirst, signal });
     const { error, content, planArtifacts } = messagesIn(sessionId).at(-1) ?? {};
     if (reply && !(error && !content)) return { reply, plans: planArtifacts };
     return { error: typeof error === "string" ? error : "It was stopped there." };

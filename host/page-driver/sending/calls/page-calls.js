@@ -1,6 +1,7 @@
 // Runs in every document, before the page's own scripts and in their world: no request leaves with a call to another browser, so each thing that
 // could tell somebody something waits here for the host's yes. All of this is taken now, as the page may put something else in its place, and
 // the host puts a sign of its own in, which is known to nobody there.
+/* global holdClosings */
 (() => {
   const sign = "daravor-sign";
   // Nobody could hold what leaves by these, and sites do without them: many a browser has none.
@@ -47,6 +48,8 @@
     const detail = stringify({ __proto__: null, id, kind, server, text: apply(slice, text, [0, longestText]) });
     dispatch(new CustomEvent(sign, { __proto__: null, detail }));
   };
+
+  holdClosings((address, text, answer) => ask("closing", address, text, answer));
 
   /** No gate sees how the browser fetches such a worker, whose address can say something. */
   const holdWorkers = () => {

@@ -2,19 +2,24 @@ import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { isIpAddress } from "#common/net/address.ts";
 import type { DevToolsSession } from "../../../browser/page-session.ts";
+import { holdClosings } from "../../../browser/socket-closings.ts";
+import type { SentMessage } from "../../../browser/socket-gate.ts";
 import { agentWorldName } from "../../page-document.ts";
 import guardCalls from "./page-calls.js?raw";
 
-/** What a page wants to tell another browser without any server, or "GET" for a worker that the browser itself fetches. */
-export interface SentByCall {
+/** What a page wants to tell another browser without any server, "GET" for a worker that the browser itself fetches, or "SEND" for the words with which it ends a connection. */
+export type SentByCall = SentMessage | {
   method: "CALL" | "GET";
   /** The server that is to find the other one, or the worker's address. */
   url: string;
   body: string;
-}
+};
 
-/** "call": it looks for a way to the other one, "message": it sends something there, "worker": it has the browser fetch one for its whole site. */
-const askedSchema = z.object({ id: z.number(), kind: z.enum(["call", "message", "worker"]), server: z.string(), text: z.string() });
+/**
+ * "call": it looks for a way to the other one, "message": it sends something there, "worker": it has the browser fetch one for its whole site,
+ * "closing": it ends a connection to its server.
+ */
+const askedSchema = z.object({ id: z.number(), kind: z.enum(["call", "message", "worker", "closing"]), server: z.string(), text: z.string() });
 
 const bindingName = "daravorAskToCall";
 const sign = `daravor-${randomUUID()}`;
@@ -28,7 +33,7 @@ const passOn = `if (globalThis.daravorCallsOf !== document) {
 
 type JudgeCall = (sent: SentByCall, answer: (isAllowed: boolean) => void) => void;
 
-const guard = guardCalls.replace("daravor-sign", sign);
+const guard = `{ ${holdClosings} ${guardCalls.replace("daravor-sign", sign)} }`;
 
 /** To be called for the page and its frames. Calls go past every gate of the browser. `judge` answers what may leave. */
 export function holdCalls(session: DevToolsSession, judge: JudgeCall): void {
@@ -59,7 +64,7 @@ function hearCalls(session: DevToolsSession, judge: JudgeCall): void {
   session.on("Runtime.bindingCalled", ({ name, payload, executionContextId: contextId }) => {
     if (name !== bindingName) return;
     const { id, kind, server, text } = askedSchema.parse(JSON.parse(payload));
-    judge(kind === "worker" ? { method: "GET", url: server, body: "" } : callOf(kind, server, text), (isAllowed) => {
+    judge(sentBy(kind, server, text), (isAllowed) => {
       session.send("Runtime.evaluate", { expression: `daravorAnswerCall(${id}, ${isAllowed})`, contextId }).catch(() => {});
     });
   });
@@ -70,7 +75,9 @@ function hearCalls(session: DevToolsSession, judge: JudgeCall): void {
   for (const step of steps) step.catch(() => {});
 }
 
-function callOf(kind: "call" | "message", server: string, text: string): SentByCall {
+function sentBy(kind: z.infer<typeof askedSchema>["kind"], server: string, text: string): SentByCall {
+  if (kind === "worker") return { method: "GET", url: server, body: "" };
+  if (kind === "closing") return { method: "SEND", url: server, body: text };
   const body = kind === "message" ? text : ["Opens a call to another browser.", ...describeCall(server, text)].join("\n");
   return { method: "CALL", url: addressesIn(server)[0] ?? "webrtc:another-browser", body };
 }

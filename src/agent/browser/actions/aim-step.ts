@@ -43,7 +43,8 @@ export async function aimStep(step: ToolStep): Promise<(Aim & { action: AgentAct
   const setsAtHome = aimed.action.tool === "control_smart_device" ? await (await import("./guards/set-at-home.ts")).findSetAtHome(aimed.action) : [];
   const formPlace = savedSecret || signIns.has(step.action.tool) ? await callInPage(step.agent, "readFormPlace", [], { frame }) : null;
   const programs = startsPrograms.test(step.action.tool) && !step.isOwners ? await (await import("./others-code/others-programs.ts")).findRunPrograms(step) : {};
-  return { ...aimed, ...programs, savedSecret, signInAddress: await findSignInAddress(step), service, setsAtHome, ...(formPlace?.ok && { formPlace: formPlace.value }) };
+  const changedSecrets = step.action.tool === "run_local_script" && !step.isOwners ? await (await import("./commands/changed-secrets.ts")).findChangedSecrets(step) : [];
+  return { ...aimed, ...programs, changedSecrets, savedSecret, signInAddress: await findSignInAddress(step), service, setsAtHome, ...(formPlace?.ok && { formPlace: formPlace.value }) };
 }
 
 /** A saved sign-in opens its own site. */
@@ -75,7 +76,7 @@ async function aimAtElement(step: ToolStep): Promise<{ action: AgentAction; elem
     return { action, element: { ...noElement, beside: (prices.ok && prices.value) || "" } };
   }
   // Without a target, the tool says what it needs.
-  if (!press && movesOn.test(action.tool)) return { action, element: await readLeftPage(agent) };
+  if (!press && movesOn.test(action.tool)) return { action, element: { ...(await readLeftPage(agent)), label: action.tool === "scroll" && target ? await nameTarget(agent, target) : "" } };
   if (!press || !(target || isOnFocus)) return { action, element: noElement };
   if (!isOnFocus) {
     // What isn't there yet may come back in the middle, and nobody would have judged it.
@@ -95,6 +96,12 @@ async function aimAtElement(step: ToolStep): Promise<{ action: AgentAction; elem
   const chosen = option && { button: [element.button, element.option ?? option].filter(Boolean).join(" · ") };
   const aimed = { ...action, target: `#${element.id}`, isAtCursor: isOnFocus };
   return { action: element.id ? aimed : action, element: { ...element, ...chosen } };
+}
+
+/** Which of several lists is scrolled tells its page something. */
+async function nameTarget(agent: DockedBrowserAgent, target: string): Promise<string> {
+  const element = await readTarget(agent, "click", target, "");
+  return "problem" in element ? "" : element.button || element.label;
 }
 
 /** To scroll to its end, or to leave it, may mean something by a page's own rules. */

@@ -19,6 +19,7 @@ import { lookAtStep, mayGoOn, moreToAsk, reasonToAsk, tellDenied, tellUnasked } 
 import { checkRunBy, isKnownCheck, keepCheck } from "./commands/known-checks.ts";
 import { onlyAdds } from "./commands/only-adds.ts";
 import { scriptsRunBy } from "./commands/scripts-run.ts";
+import { noteFreed, unseenChangesFor } from "./commands/unseen-changes.ts";
 import { newestArrivalFor, noteToldOf } from "./others-code/since-last-look.ts";
 import type { SecondLook } from "./second-look/second-look.ts";
 import { noteChange } from "./second-look/steps-done.ts";
@@ -54,9 +55,9 @@ export async function judgeStep(
   }
   // The same command is another one once its script has changed. What that loads changes with each piece of work.
   const deed = [nameOf(step, facts), ...(await scriptsRunBy(step, { withLoaded: false }))].join("\n");
-  // But what others have written, nobody has looked at.
+  // But nobody has looked at what others have written, nor at what free steps have changed.
   const newestArrival = await newestArrivalFor(step);
-  const name = newestArrival ? `${deed}\n${newestArrival}` : deed;
+  const name = [deed, newestArrival, ...(await unseenChangesFor(step))].filter(Boolean).join("\n");
   const before = countsEachTime(step, facts) && !has(repeatable, step.task, deed) ? doneBefore(step.task, step, nameOf(step, facts)) : "";
   const mayRepeat = !before && !isGravePress(step.action, facts) && !mayTellByChoice(step.action, facts);
   if (mayRepeat && (has(foundAsked, step.task, name) || getSettledQuestions(step.task.sessionId).has(name))) return { kind: "run" };
@@ -65,7 +66,10 @@ export async function judgeStep(
     keepAsked();
     return { kind: "run" };
   }
-  if (await onlyAdds(step, facts)) return { kind: "run" };
+  if (!facts.changedSecrets?.length && (await onlyAdds(step, facts))) {
+    noteFreed(step);
+    return { kind: "run" };
+  }
   const records = await recordsTouchedBy(step);
   // It can be taken back, and nobody has led there.
   if (records?.length === 0 && !facts.hasReadOutside) return { kind: "run" };

@@ -9,6 +9,7 @@ import { noteDenial, noteOwnersPress } from "./answered-step.ts";
 import { askBeforeStep } from "./ask-owner.ts";
 import { browserTools } from "./browser-tools.ts";
 import { wantedAddress } from "./guards/wanted-address.ts";
+import { noteUnseenChanges } from "./commands/unseen-changes.ts";
 import { noteStepDone } from "./judge-step.ts";
 import { permitStep } from "./permit-step.ts";
 import { isDeniedForGood } from "./press/owners-answers.ts";
@@ -61,7 +62,10 @@ export async function runPermitted(wanted: ToolStep, run: ToolHandler): Promise<
     const result = await runJudged({ ...step, isApproved, judgedUrl: facts.currentUrl }, facts, run);
     // Some sites lead elsewhere at once, and some pages are read in the background.
     if (result.outcome === "done") agent.recordSessionVisitedUrl(wantedAddress(step.action));
-    if (result.outcome === "done" || result.mayBeDone) noteStepDone(step, facts, result);
+    if (result.outcome === "done" || result.mayBeDone) {
+      noteStepDone(step, facts, result);
+      await noteUnseenChanges(step, facts);
+    }
     const isNamedByWords = elementNumberIn(actionText(wanted.action, "target", "text")) === "";
     // What the owner has approved was the element that is gone.
     if (!result.hasLostTarget || !isNamedByWords || isSecondTry || isApproved) {

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { isQuick } from "../../../../tests/is-quick.ts";
-import { isAddingCommand, isFreeCommand } from "./free-commands.ts";
+import { isAddingCommand, isFreeCommand, readsForChanges } from "./free-commands.ts";
 import { readTameCommand } from "./tame-commands.ts";
 
 const free = [
@@ -72,9 +72,17 @@ it("tells what only adds something from what replaces, removes or runs something
   expect(others.filter((command) => isAddingCommand(command))).toEqual([]);
 });
 
+it("knows of which files a command shows lines as they are, and of which it doesn't", () => {
+  const whole = ["cat a | sort | uniq -c", "head -20 a", "head -n 5 a | tail -1", "grep -rn x src --color=never | wc -l", "sed -n 2p a", "diff -u a b", "git diff | grep x", "ls | cut -c1-5", "date +%F | tr - /", "cat a && ls | rev"];
+  expect(whole.filter((command) => readsForChanges(command).length > 0)).toEqual([]);
+  const changed = ["rev a", "cat a | rev", "cat a | grep x | tr a-z b-za", "cut -c2-5 a", "awk '{print $1}' a", "jq .b a", "head -c 34 a | tail -c 6", "tail -qc6 a", "grep -o . a", "grep --color=always x a", "cmp -l a b", "diff -y a b", "column -s9 -t a", "cat b; cat a | rev", "git show | cut -c2-5"];
+  expect(changed.filter((command) => readsForChanges(command).length === 0)).toEqual([]);
+  expect(readsForChanges("cat b; cat a | rev").flatMap(({ paths }) => paths)).toEqual(["a"]);
+});
+
 it("takes words for what the program takes them for", () => {
   expect(readTameCommand("grep -rn 'a  b' src --include='*.ts' -A 3 docs")).toEqual({
-    adds: "", showsText: true, looksElsewhere: false, hidesErrors: false, program: "grep", switches: ["-rn", "--include=*.ts", "-A", "3"], operands: ["a  b", "src", "docs"], paths: ["src", "docs"],
+    adds: "", showsText: true, changesLines: false, looksElsewhere: false, hidesErrors: false, program: "grep", switches: ["-rn", "--include=*.ts", "-A", "3"], operands: ["a  b", "src", "docs"], paths: ["src", "docs"],
   });
   expect(readTameCommand("git diff HEAD -- a.ts --stat")).toBeNull();
 });

@@ -23,3 +23,15 @@ export function isAddingCommand(command: string): boolean {
   const parts = readTameLine(command);
   return parts?.some(({ adds }) => adds) === true && (readHostsCommands(command) !== null || !parts.some(({ adds, looksElsewhere, showsText }) => adds === "by git" || looksElsewhere || showsText));
 }
+
+/** What it reads, it needn't be told. */
+const findsByItself = /^(?:git |grep$)/;
+
+/** Those commands of a line whose text is shown in another form, by themselves or by what reads it from them. */
+export function readsForChanges(line: string): TamePart[] {
+  let isChanged = false;
+  return (readTameLine(line) ?? []).toReversed().filter(({ program, paths, changesLines, showsText, sign }) => {
+    isChanged = changesLines || (isChanged && sign === "|");
+    return isChanged && showsText && (paths.length > 0 || findsByItself.test(program));
+  });
+}

@@ -16,6 +16,8 @@ export interface TameCommand {
   adds: "" | "files" | "by git";
   /** It shows what files hold. */
   showsText: boolean;
+  /** It may show parts of lines, or show them in another form. */
+  changesLines: boolean;
   /** It tells names of files that lie outside the project. */
   looksElsewhere: boolean;
   /** "2>/dev/null" */
@@ -25,6 +27,8 @@ export interface TameCommand {
 export interface TamePart extends TameCommand {
   /** What stands behind it; "" for the last one. */
   sign: string;
+  /** As it was written. */
+  line: string;
 }
 
 /** "wc -l < customers.csv": it could as well name it. */
@@ -45,7 +49,7 @@ export function readTameLine(line: string): TamePart[] | null {
   const found = commands.flatMap((text, place) => {
     const [command, sign = ""] = [readTameCommand(text), signs[place + 1]];
     // The next one would read the errors as well.
-    return command && !(sign === "|" && text.includes("2>&1")) ? { ...command, sign } : [];
+    return command && !(sign === "|" && text.includes("2>&1")) ? { ...command, sign, line: text.trim() } : [];
   });
   return found.length === commands.length ? found : null;
 }
@@ -72,7 +76,9 @@ export function readTameCommand(written: string): TameCommand | null {
   const outside = paths.filter((path) => !(isPlainPath(path) || (orders && !known.adds && isRevision(path))));
   if (!outside.every((path) => known.tellsNames && isPlainElsewhere(path))) return null;
   const showsText = !(known.adds || known.readsNoFiles || known.tellsNames || known.mostOperands === 0);
-  return { program, switches, operands, paths, adds: !known.adds ? "" : orders ? "by git" : "files", showsText, looksElsewhere: outside.length > 0, hidesErrors: /2> *\/dev\/null *$/.test(written) };
+  const { keepsLines = false } = known;
+  const changesLines = !orders && (keepsLines instanceof RegExp ? switches.some((one) => keepsLines.test(one)) : !keepsLines);
+  return { program, switches, operands, paths, changesLines, adds: !known.adds ? "" : orders ? "by git" : "files", showsText, looksElsewhere: outside.length > 0, hidesErrors: /2> *\/dev\/null *$/.test(written) };
 }
 
 /** How many words a switch takes with what belongs to it; 0 for one that isn't known. */

@@ -14,6 +14,17 @@ it.each([
   ["web.config", '<add key="Password" value="mossy"/><password>mossy</password>', '<add key="Password" value="•••"/><password>•••</password>'],
   ["secret.yaml", "kind: Secret\nmetadata:\n  name: db\ndata:\n  URL: cG9zdGdyZXM6Ly8=", "kind: Secret\nmetadata:\n  name: db\ndata:\n  URL: •••"],
   ["deploy.yml", `key: |\n  ${pem.replaceAll("\n", "\n  ")}`, "key: |\n  -----BEGIN PRIVATE KEY-----\n  •••\n  -----END PRIVATE KEY-----"],
+  ["pw.properties", "spring.datasource.username=ana\nspring.datasource.password=mossy", "spring.datasource.username=ana\nspring.datasource.password=•••"],
+  ["config.xml", "<db>\n  <password>mossy</password>\n  <key>DbPassword</key>\n  <string>stony</string>\n</db>", "<db>\n  <password>•••</password>\n  <key>DbPassword</key>\n  <string>•••</string>\n</db>"],
+  ["block.yml", "password: >\n  mossy stone\nport: 80", "password: >\n  •••\nport: 80"],
+  ["esc.json", '{"secret": "\\u0073k_live_aB3dE5gH7jK9"}', '{"secret": "•••"}'],
+  ["Dockerfile", "ENV DB_SECRET mossy\nENV PORT 3000\nENV DB_PASSWORD=stony PORT=80", "ENV DB_SECRET •••\nENV PORT 3000\nENV DB_PASSWORD=••• PORT=80"],
+  ["deploy.sh", "curl -u ana:mossy https://tea.test\nDB_PASSWORD=stone-4711 ./deploy", "curl -u ana:••• https://tea.test\nDB_PASSWORD=••• ./deploy"],
+  ["netrc", "machine tea.test login ana password mossy", "machine tea.test login ana password •••"],
+  ["pgpass", "db.tea.test:5432:shop:ana:mossy", "db.tea.test:5432:shop:ana:•••"],
+  ["logins.csv", 'site,login,password,note\n"Tea, Ltd",ana,"mossy,stone",old\nBank,ana,,', 'site,login,password,note\n"Tea, Ltd",ana,"•••",old\nBank,ana,,'],
+  ["NOTES.md", "Passwort: stone-4711\nSee the vault.", "Passwort: •••\nSee the vault."],
+  ["src/db.js", 'connect("postgres://ana:mossy@db.tea.test/shop");', 'connect("postgres://ana:•••@db.tea.test/shop");'],
   ["src/pay.ts", 'const stripe = "sk_live_aB3dE5gH7jK9mN1pQ3sT5vW7";\nconst apiKey = process.env.KEY;', 'const stripe = "•••";\nconst apiKey = process.env.KEY;'],
 ])("%s is read without its secrets, and what is written back has them", (path, text, shown) => {
   expect(hideSecrets(path, text)).toBe(shown);
@@ -26,6 +37,9 @@ it.each([
   ["package-lock.json", '{"js-tokens": {"version": "4.0.0", "integrity": "sha512-RdJUflcE3cUzKiMqQgsCu06FPu9UdIJO0beYbPhHN4k6apgJtifcoCtT9bcxOpYBtpD2kCM6Sbzg4CausW/PKQ=="}}'],
   ["locales/de.json", '{"password": "Passwort", "secret": "Geheimnis"}'],
   ["ci.yml", "permissions:\n  id-token: write\nenv:\n  TOKEN: ${{ secrets.TOKEN }}\n  DB_PASSWORD: $DB_PASSWORD"],
+  ["words.csv", "token,count\ngarden,4"],
+  ["README.md", "Password: at least 12 characters\ncurl -u $USER:$PASSWORD https://tea.test\n![](https://tea.test/badge.svg?token=B8EEK5709W)"],
+  ["seed.js", 'connect("postgres://user:password@localhost"); connect("postgres://postgres:postgres@localhost");'],
   ["dist/app.js", 'function a(t){var e={token:t.token,password:e.pw};return e.secret="a"+t}var key="ArrowLeft",n={keyCode:13};'],
 ])("all of %s can be read", (path, text) => expect(hideSecrets(path, text)).toBe(text));
 

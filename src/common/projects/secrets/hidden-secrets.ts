@@ -72,14 +72,15 @@ function linesOf(text: string, secrets: ReturnType<typeof findSecrets>): Line[] 
     let next = 0;
     return { shown: line.replaceAll("\0", hidden), old: line.replaceAll("\0", () => own[next++] ?? ""), secrets: own };
   });
-  const alike = new Map<string, string[]>();
+  const alike = new Map<string, Map<string, number>>();
   for (const { shown, old, secrets: own } of lines) {
-    const known = alike.get(coreOf(shown)) ?? [];
-    if (own.length > 0 && !known.includes(coreOf(old))) alike.set(coreOf(shown), [...known, coreOf(old)]);
+    if (own.length === 0) continue;
+    const known = alike.get(coreOf(shown)) ?? new Map<string, number>();
+    alike.set(coreOf(shown), known.set(coreOf(old), known.get(coreOf(old)) ?? known.size + 1));
   }
   return lines.map((line) => {
-    const ones = alike.get(coreOf(line.shown)) ?? [];
-    return line.secrets.length > 0 && ones.length > 1 ? { ...line, shown: line.shown.replaceAll(hidden, `${hidden}${ones.indexOf(coreOf(line.old)) + 1}`) } : line;
+    const ones = line.secrets.length > 0 ? alike.get(coreOf(line.shown)) : undefined;
+    return ones && ones.size > 1 ? { ...line, shown: line.shown.replaceAll(hidden, `${hidden}${ones.get(coreOf(line.old))}`) } : line;
   });
 }
 

@@ -11,6 +11,17 @@ const serviceKey = new RegExp(providerKeyPattern, "g");
 const header = /(?<=\b(?:basic|bearer) )[\w.~+/-]{16,}=*/gi;
 /** "https://ann:ghp_…@github.com/a/b.git", "https://ghp_…@github.com" */
 const login = /(?<=:\/\/)(?:([^\s/:@"'`<>]{0,100}):)?([^\s/:@"'`<>]{1,200})(?=@[\w[])/g;
+/** Where a login is written for a program: for each, its user and its password. */
+const writtenLogins = [
+  // curl -u ann:…
+  /(?<=\bcurl\b[^\n]{0,300}\s(?:-u|--user)[ =]?["']?)([^\s:"'`]{1,100}):([^\s"'`]{1,200})/g,
+  // .netrc
+  /(?<=^|\s)login\s{1,9}(\S{1,100})\s{1,9}password\s{1,9}(\S{1,200})/g,
+  // .pgpass: server, port, database, user
+  /(?<=^[\w.*-]{1,100}:(?:\d{2,5}|\*):[\w*-]{1,100}:)([^\s:]{1,100}):([^\s:]{1,200})$/gm,
+];
+/** A page has other addresses than a database, of which a login is a real one more often than not. */
+const ofPage = /https?$/;
 /** "https://ann:pw@shop.example": nobody can have a server there. */
 const noServer = /^(?:[\w-]+\.)*(?:example(?:\.(?:com|net|org))?|invalid|test)(?![\w.-])/i;
 
@@ -23,7 +34,7 @@ export function findByLooks(text: string, isSettings: boolean): SecretPlace[] {
   const headers = [...text.matchAll(header)].filter(([value]) => isOfChance(value)).map((match) => placeOf(match));
   const blocks = sealedFile.test(text) ? [...text.matchAll(sealedBlock)] : [];
   const sealed = blocks.flatMap(({ index, 0: block }) => Array.from(block.matchAll(sealedValue), (value) => placeOf(value, index)));
-  return [...findKeys(text), ...findLogins(text, isSettings), ...headers, ...sealed];
+  return [...findKeys(text), ...findLogins(text, isSettings), ...findWrittenLogins(text), ...headers, ...sealed];
 }
 
 /** What a program has printed, without keys. A token that a server has given out just now stays: the next request needs it. */
@@ -50,8 +61,19 @@ function isForVisitors(key: string): boolean {
 function findLogins(text: string, isSettings: boolean): SecretPlace[] {
   return [...text.matchAll(login)].flatMap(({ index, 0: whole, 1: user, 2: password = "" }) => {
     const end = index + whole.length;
-    if (standsForOther.test(password) || isCode(password) || /…|\.{3}/.test(password) || (!isSettings && noServer.test(text.slice(end + 1, end + 100)))) return [];
-    const mayBeWord = isSettings && user !== undefined && user !== password && secretNamedBy(password) === null;
-    return isMadeUp(password) || mayBeWord ? [{ name: "", start: end - password.length, end }] : [];
+    const mayBeWord = isSettings || !ofPage.test(text.slice(Math.max(0, index - 8), index - "://".length));
+    return isPasswordOf(user, password, mayBeWord) && (mayBeWord || !noServer.test(text.slice(end + 1, end + 100))) ? [{ name: "", start: end - password.length, end }] : [];
   });
+}
+
+function findWrittenLogins(text: string): SecretPlace[] {
+  return writtenLogins.flatMap((pattern) => Array.from(text.matchAll(pattern)).flatMap(({ index, 0: whole, 1: user, 2: password = "" }) => {
+    const end = index + whole.length;
+    return isPasswordOf(user, password, true) ? [{ name: "", start: end - password.length, end }] : [];
+  }));
+}
+
+function isPasswordOf(user: string | undefined, password: string, mayBeWord: boolean): boolean {
+  if (standsForOther.test(password) || isCode(password) || /…|\.{3}/.test(password)) return false;
+  return isMadeUp(password) || (mayBeWord && user !== undefined && user !== password && password.length > 3 && !/^pass$/i.test(password) && secretNamedBy(password) === null);
 }

@@ -2,22 +2,31 @@ import { escapePattern } from "../../text/escape-pattern.ts";
 import { inOrder, placeOf, type SecretPlace } from "./secret-place.ts";
 import { isSecretValue } from "./secret-values.ts";
 import { findByLooks } from "./secrets-by-looks.ts";
+import { findInTable } from "./secrets-in-table.ts";
 
 /** They say how a program is to run, and hold little else. */
-const settingsFile = /\.(?:json[5c]?|ya?ml|toml|ini|cfg|cnf|conf|config|properties|xml|plist|tf|tfvars|tfstate|hcl)$|(?:^|[\\/])(?:\.[\w-]+|config)$/i;
+const settingsFile = /\.(?:json[5c]?|ya?ml|toml|ini|cfg|cnf|conf|config|properties|xml|plist|tf|tfvars|tfstate|hcl)$|(?:^|[\\/])(?:\.[\w-]+|config|(?:Docker|Container)file)$/i;
 const settingsInCode = /(?:^|[\\/._-])(?:config|credentials?|database|secrets?|settings)\.(?:[cm]?[jt]s|php|py|rb|exs?)$/i;
 const script = /\.(?:sh|bash|zsh|ps1|bat|cmd)$|(?:^|[\\/])(?:Dockerfile|Containerfile|Makefile)[^\\/]*$/i;
+/** There, people write "Password: …" without any quotes. */
+const notes = /\.(?:md|txt|rst|adoc|org)$|(?:^|[\\/])[^.\\/]+$/i;
 /** What tests and examples hold opens nothing. */
 const madeForTests = /(?:^|[\\/])(?:__\w+__|e2e|examples?|fixtures?|mocks?|samples?|specs?|tests?|testdata)[\\/]|[._-](?:dist|example|fixture|mock|sample|spec|stories|template|test)s?(?:\.|$)/i;
 /** "en.json": "password" stands there beside how a language calls it. */
-const translations = /(?:^|[\\/])(?:i18n|lang|languages|locales?|messages|translations?)[\\/]|(?:^|[\\/._-])[a-z]{2}(?:[-_][a-z]{2,4})?\.(?:json|ya?ml|properties|php|[jt]s)$/i;
+const translations = /(?:^|[\\/])(?:i18n|lang|languages|locales?|messages|translations?)[\\/]/i;
+const namedByLanguage = /(?:^|[\\/._-])([a-z]{2})(?:[-_][a-z]{2,4})?\.(?:json|ya?ml|properties|php|[jt]s)$/i;
+const languages = new Intl.DisplayNames("en", { type: "language", fallback: "none" });
 
 const named: readonly RegExp[] = [
   // password: "…", DB_PASSWORD=…, 'secret' => '…', Password=…;
-  /(?<![\w$.-])([\w$.-]{3,80})["']?\]?[ \t]{0,40}(?:=>|:=|[:=])[ \t]{0,40}/g,
+  /(?<![\w$.-])([\w$.-]{3,80})["']?\]?[ \t]{0,40}(?:=>|[?:]=|[:=])[ \t]{0,40}/g,
+  // password: >, and then a line of its own
+  /(?<![\w$.-])([\w$.-]{3,80})["']?:[ \t]{1,40}[|>][+-]?[ \t]{0,40}\r?\n[ \t]{1,40}/g,
+  /(?<=^ENV[ \t]{1,9})(\w{3,80})[ \t]{1,9}/gm,
   /\bdefine\(\s{0,9}["'](\w{3,80})["']\s{0,9},\s{0,9}/g,
   /\b(?:key|name)=["']([\w.:-]{3,80})["']\s{1,9}value=/gi,
   /<([\w.:-]{3,80})>(?=[^<\s])/g,
+  /<key>([\w.:-]{3,80})<\/key>\s{0,40}<string>/g,
   // redis-server --requirepass …
   /(?<=\s)--?([a-z][\w-]{2,80}) (?=[^\s-])/gi,
 ];
@@ -25,6 +34,7 @@ const named: readonly RegExp[] = [
 const mayNameSecret = /auth|code|cookie|credential|cv[cv]|jwt|key|pass|pin|psw|pwd|salt|secret|senha|sid|token|wort/i;
 const quoted = /(["'`])((?:\\.|(?!\1)[^\\\n]){0,2000})\1/y;
 const toEndOfLine = /[^\s"'`](?:[^\n]{0,500}?[^\s,;])??(?=[,;]?\s*(?:\n|$)|\s+#)/y;
+const toNextTag = /[^\s<][^<\n]{0,500}/y;
 const plainWord = /[^\s,;&<>"'`|(){}[\]]{1,500}/y;
 /** Whether a setting begins its line: then all that stands behind it is its value. A changed line has a sign before it. */
 const lineStart = /(?:^|\n)[+-]?[ \t]*(?:- |export |ENV |ARG |set )?["']?$/;
@@ -41,7 +51,12 @@ export function isSettingsFile(path: string): boolean {
 export function findSecrets(path: string, text: string, known: readonly string[] = []): SecretPlace[] {
   const found = known.length > 0 ? Array.from(text.matchAll(new RegExp(known.map(escapePattern).join("|"), "g")), (match) => placeOf(match)) : [];
   if (madeForTests.test(path)) return inOrder(text, found);
-  return inOrder(text, [...found, ...findByLooks(text, isSettingsFile(path)), ...(translations.test(path) ? [] : findByName(path, text))]);
+  return inOrder(text, [...found, ...findByLooks(text, isSettingsFile(path)), ...(isTranslation(path) ? [] : [...findByName(path, text), ...findInTable(path, text)])]);
+}
+
+function isTranslation(path: string): boolean {
+  const [, language] = namedByLanguage.exec(path) ?? [];
+  return translations.test(path) || (language !== undefined && languages.of(language) !== undefined);
 }
 
 function findByName(path: string, text: string): SecretPlace[] {
@@ -49,19 +64,27 @@ function findByName(path: string, text: string): SecretPlace[] {
   const needsNoQuotes = isIn === "settings" || script.test(path);
   return named.flatMap((pattern) => Array.from(text.matchAll(pattern)).flatMap(({ index, 0: whole, 1: name = "" }) => {
     if (!mayNameSecret.test(name)) return [];
-    const value = valueAt(text, index + whole.length, needsNoQuotes ? text.slice(Math.max(0, index - 80), index) : null);
-    return value && isSecretValue(name, value.text, isIn) ? [{ name, start: value.start, end: value.start + value.text.length }] : [];
+    const before = text.slice(Math.max(0, index - 80), index);
+    const beginsLine = lineStart.test(before);
+    const unquoted = whole.startsWith("<") ? toNextTag : beginsLine && !script.test(path) ? toEndOfLine : plainWord;
+    const value = valueAt(text, index + whole.length, needsNoQuotes || (beginsLine && notes.test(path)) ? unquoted : null);
+    return value && isSecretValue(name, withoutEscapes(value.text), isIn) ? [{ name, start: value.start, end: value.start + value.text.length }] : [];
   }));
 }
 
-/** `before`: what stands before the name, where a value needs no quotes. */
-function valueAt(text: string, start: number, before: string | null): { start: number; text: string } | null {
+/** `unquoted`: how a value stands there that has no quotes, if it may. */
+function valueAt(text: string, start: number, unquoted: RegExp | null): { start: number; text: string } | null {
   const take = (pattern: RegExp) => {
     pattern.lastIndex = start;
     return pattern.exec(text);
   };
   const inQuotes = take(quoted);
   if (inQuotes) return { start: start + 1, text: inQuotes[2] ?? "" };
-  const [bare] = (before !== null && take(lineStart.test(before) ? toEndOfLine : plainWord)) || [];
+  const [bare] = (unquoted && take(unquoted)) || [];
   return bare ? { start, text: bare } : null;
+}
+
+/** "\u0073k_live_…", as JSON may write any letter. */
+function withoutEscapes(value: string): string {
+  return value.replace(/\\u([\da-f]{4})/gi, (_, code: string) => String.fromCharCode(Number.parseInt(code, 16)));
 }

@@ -12,6 +12,7 @@ import { judgeStep, noteStepDone } from "../judge-step.ts";
 import { noteArrival } from "../others-code/arrivals.ts";
 import { followArrivals } from "../others-code/follow-arrivals.ts";
 import type { ToolStep } from "../tool-step.ts";
+import { noteUnseenChanges } from "./unseen-changes.ts";
 
 const asked = vi.fn((_prompt: string) => '{"asked": true, "pays": false, "again": true}');
 vi.mock("#models/clients/ask-reviewer.ts", () => ({ askReviewer: async ({ prompt }: { prompt: string }) => ({ ok: true, text: asked(prompt) }) }));
@@ -44,17 +45,18 @@ function newTask(words = "Go on"): TaskFacts {
 }
 
 /** Whether a command gets a look, each in a chat of its own: the same question isn't asked twice. It has run then, and changed these files. */
-async function isLookedAt(command: string, words = "Go on", { hasReadOutside = true, cwd = "", task = newTask(words), changed = [] as string[] } = {}): Promise<boolean> {
+async function isLookedAt(command: string, words = "Go on", { hasReadOutside = true, cwd = "", task = newTask(words), changed = [] as string[], tool = "run_local_script" } = {}): Promise<boolean> {
   const { ownersWords } = task;
   const facts = {
     currentUrl: "", currentTitle: "", element: noElement, typedText: "", ownersWords, ownersChat: ownersWords, leftAlone: [], signInAddress: "", hasReadOutside, hasSuspectInput: false, holdsSending: true,
     knownAddresses: new Set(), wordOrigins: { bySite: new Map(), secrets: new Map(), readings: [], choices: new Map() },
   } as Partial<StepFacts> as StepFacts;
   asked.mockClear();
-  const step = { agent, action: { tool: "run_local_script", command, cwd }, task, signal: new AbortController().signal } as unknown as ToolStep;
+  const step = { agent, action: { tool, command, cwd }, task, signal: new AbortController().signal } as unknown as ToolStep;
   expect(await judgeStep(step, facts, { kind: isFreeByFact(step.action, facts) ? "run" : "look" })).toEqual({ kind: "run" });
   (await followArrivals(step))?.(changed);
   noteStepDone(step, facts);
+  await noteUnseenChanges(step, facts);
   return asked.mock.calls.length > 0;
 }
 
@@ -151,4 +153,38 @@ it("what a look has found to do no harm gets another one when others' words have
   // What came is handed on within the project. Who looks at it then knows of that command, and of one that may fetch something.
   expect(await isNews("mv inbox/* data/", ["inbox/a.csv", "data/a.csv"])).toEqual([true, true]);
   for (const command of ["node take.js", "node build.js"]) for (const isNew of [true, false]) expect([command, await isNews(command, ["data/a.csv"])]).toEqual([command, [isNew, isNew]]);
+});
+
+it("what a look has found to do no harm gets another one once a free step has changed what it may go by, and is told of that", async () => {
+  files = { ...files, ".git/config": '[remote "origin"]\n\turl = https://git.test/tea\n', ".git/FETCH_HEAD": "a1 main", "build.js": 'if (readFileSync(".git/HEAD", "utf8").includes("live")) publish();', "src/sum.test.ts": 'import { readdirSync } from "node:fs";' };
+  const task = newTask();
+  const looks = async () => [await isLookedAt("node build.js", "", { task }), await isLookedAt("npm test", "", { task })];
+  await looks();
+  for (const [command, isNew, options] of [
+    ["git checkout -b live", true],
+    ["mkdir -p sites/tea", true],
+    ["git fetch", true],
+    ["git fetch", false],
+    ["", true, { tool: "git_checkpoint" }],
+    ["", false, { tool: "git_checkpoint" }],
+    ["git switch -c prices", true],
+    ["", false, { tool: "git_checkpoint" }],
+    ["mkdir -p sites/tea && git fetch", false],
+    ["git switch -c colours", false, { hasReadOutside: false }],
+    // These get a look of their own.
+    ["git commit -am Colours", false],
+    ["git switch main", false],
+    ["touch src/cup.ts", false],
+  ] as const) {
+    await isLookedAt(command, "", { task, ...options });
+    expect([command, await looks()]).toEqual([command, [isNew, isNew]]);
+    if (isNew && command) expect(await isLookedAt("node other.js", "", { task: newTask() }) && asked.mock.lastCall?.[0]).toContain(command);
+  }
+  files[".git/FETCH_HEAD"] = "b2 main";
+  await isLookedAt("git fetch", "", { task });
+  expect(await looks()).toEqual([true, true]);
+  // Whoever writes a file makes its folder, too.
+  await isLookedAt("mkdir -p src/cart", "", { task });
+  files["src/cart/sum.ts"] = "export const sum = 1;";
+  expect(await isLookedAt("node build.js", "", { task })).toBe(false);
 });

@@ -5,6 +5,7 @@ import { someNames } from "#common/text/some-names.ts";
 import { seesPictures } from "../second-look/sees-pictures.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { askWhatWordsMean } from "./asked/what-words-mean.ts";
+import { tellChangedSecrets } from "./changed-secrets.ts";
 import { findEndedPrograms } from "./ended-programs.ts";
 import { findLaidOver } from "./laid-over.ts";
 import { showLeaving } from "./leaving/read-leaving.ts";
@@ -35,7 +36,7 @@ export async function findTakenByCommand(step: Pick<ToolStep, "action" | "task" 
   // Some of them ask programs, and nobody has to wait for one after the other.
   const found = await Promise.all([
     showLeaving(reading, { isSeeing: seesPictures(step.task) }).then(({ told }) => told), findRemoved(reading), findLostOutside(step, reading), findRehearsed(reading), findDatabaseRules(reading), findReplacedJobs(reading), findRowsGone(reading), findOtherNames(reading), findLinkedFolders(reading),
-    findEndedPrograms(reading), askWhatWordsMean(reading), findLaidOver(all, files), findTakenByGit(all, files.folder), tellLostHistory(all, files.folder),
+    findEndedPrograms(reading), askWhatWordsMean(reading), findLaidOver(all, files), findTakenByGit(all, files.folder), tellLostHistory(all, files.folder), tellChangedSecrets(step),
   ]);
   return [
     ...(await files.read(named)).map(({ path, text }) => `the project's file ${path}, with ${counted(text.trimEnd().split("\n").length, "line")}${tellWriting(path, own)}`),

@@ -38,7 +38,7 @@ export function isFreeByFact(action: AgentAction, facts: StepFacts): boolean {
   if (usesSavedSignIn(action, facts) && (facts.hasDenied || !isWantedSite(savedAddressOf(facts) || facts.currentUrl, facts))) return false;
   if (isSignIn) return true;
   if (Object.hasOwn(browserToolFacts, tool)) return isFreeInPage(action, facts);
-  if (tool === "run_local_script" && isFreeCommand(actionText(action, "command"), actionText(action, "cwd"))) return true;
+  if (tool === "run_local_script" && !facts.changedSecrets?.length && isFreeCommand(actionText(action, "command"), actionText(action, "cwd"))) return true;
   const reading = facts.service?.reading;
   const mayDoMore = reading && soundsLikeDeed(`${reading.address}?${encodeURIComponent(reading.told)}`);
   if (reading && !reading.unproven && !mayDoMore && tellsNothing(reading.told, reading.address, facts)) return true;

@@ -38,6 +38,7 @@ export interface Aim extends RunPrograms {
   formPlace?: StepFacts["formPlace"];
   service: StepFacts["service"];
   setsAtHome?: StepFacts["setsAtHome"];
+  changedSecrets?: StepFacts["changedSecrets"];
 }
 
 export const noAim: Aim = { element: noElement, savedSecret: null, signInAddress: "", service: null };

@@ -63,6 +63,8 @@ export interface StepFacts extends Partial<KnownAccounts>, Partial<SeenSites>, R
   service: ServiceDeed | null;
   /** What the scenes change that it sets at his home, such as "lock.front". */
   setsAtHome?: readonly string[];
+  /** Where passwords or keys stand that a command would show in a form in which nobody could hide them. */
+  changedSecrets?: readonly string[];
   /** The entry of the vault whose secret it types. */
   savedSecret: { siteName: string; url: string } | null;
   /** Where the saved sign-in belongs that it uses: its name may tell nothing of that. */

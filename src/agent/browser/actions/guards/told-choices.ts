@@ -65,7 +65,7 @@ function choiceIn(action: AgentAction, facts: StepFacts): Choice {
   const { currentUrl, typedText } = facts;
   const press = pressOf(action);
   // Some lists load one picture after the other: which of them is scrolled, and how far, tells as much.
-  if (action.tool === "scroll") return { place: actionText(action, "target") ? currentUrl : "", count: 1 };
+  if (action.tool === "scroll") return { place: actionText(action, "target") ? currentUrl : "", count: namesKeptFigure(facts.element.label, currentUrl, facts) ? weightOf(Infinity) : 1 };
   // How often a page is asked for tells as much.
   if (action.tool === "go_back") return { place: currentUrl, count: 1, isGiven: true };
   if (press === null) {

@@ -2,6 +2,7 @@ import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { pause } from "#common/pause.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
+import { actionText } from "#conversation/protocol/agent-action.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { mayActOnArrival } from "../guards/free-address.ts";
 import { mayHoldOwnersText } from "../guards/step-facts.ts";
@@ -38,7 +39,7 @@ const noPage = 0;
  */
 export async function runWithSendingHeld(step: ToolStep, facts: StepFacts, run: (step: ToolStep) => Promise<ToolAnswer>): Promise<StepResult> {
   const { agent, action, signal, task } = step;
-  const opens = wantedAddress(action);
+  const opens = addressOpenedBy(action);
   const webContentsId = pageLeftBy(step) ?? noPage;
   if (!canHoldPages() || (webContentsId === noPage && opens === "")) {
     if (pressesButton(action)) noteSentDeed(task, "perhaps");
@@ -58,6 +59,11 @@ export async function runWithSendingHeld(step: ToolStep, facts: StepFacts, run: 
   const shown = pageInFront(agent);
   if (opens && shown) presses.set(shown, press);
   return result;
+}
+
+/** Also that of a tab which sleeps: it was judged when it was opened, but its site may lead elsewhere by now. */
+function addressOpenedBy(action: ToolStep["action"]): string {
+  return wantedAddress(action) || actionText(action, "addressAsleep");
 }
 
 /** What one press sends comes one within this time after the other, and gets one look. */
@@ -164,8 +170,8 @@ class HeldPress {
     // What stood in the owner's words is no secret.
     const typed = isHeld ? typedIn(task).filter((text) => wordsIn(text).length >= fewestOfNote || !tellsNothing(text, "", this.#facts)) : [];
     const hasWriting = isHeld && (typedIn(task).length > 0 || mayHoldOwnersText(this.#step.agent));
-    const opens = wantedAddress(action);
-    const holdsLoading = isHeld && (signIns.has(action.tool) || mayActOnArrival(opens || this.#facts.element.address, this.#facts));
+    const opens = addressOpenedBy(action);
+    const holdsLoading = isHeld && (signIns.has(action.tool) || mayActOnArrival(wantedAddress(action) || this.#facts.element.address, this.#facts));
     return this.#shell?.pageHoldSending?.({ webContentsId: this.#webContentsId, isHeld, isWatched, isPress: isHeld && this.#judge.isPress, opens, typed, ...(hasWriting && { hasWriting }), ...(holdsLoading && { holdsLoading }), ...(isHeld && { accounts: [...(this.#facts.knownAt ?? [])] }) });
   }
 

@@ -46,7 +46,7 @@ async function leave(page: DockedWebviewElement | undefined): Promise<void> {
   await awaitAnswers();
 }
 
-/** A page that sleeps is asked for anew: going there is judged like opening its address. */
+/** A page that sleeps is asked for anew: what comes of that is judged as for any other that the agent opens. */
 export function withAddressAsleep(agent: ToolStep["agent"], action: ToolStep["action"]): ToolStep["action"] {
   if (action.tool !== "switch_tab") return action;
   const tab = agent.viewMode === "chrome" ? null : agent.findTabByQueryOrId(wantedTab({ action }));

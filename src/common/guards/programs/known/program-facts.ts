@@ -82,6 +82,11 @@ export interface PlainWords {
   readsNoFiles?: boolean;
   /** Of a file it tells no more than its name, size and times. */
   tellsNames?: boolean;
+  /**
+   * It passes lines on as they are, unless a switch matches. In one that is cut or changed, nobody could hide a password: then it is only free over files
+   * without any.
+   */
+  keepsLines?: true | RegExp;
   /** It shows nothing, but puts something beside what is there. With this switch alone, where one is named. */
   adds?: true | string;
 }
