@@ -62,7 +62,7 @@ type HoldSending = z.infer<typeof holdSchema>;
 export interface HeldRequest {
   id: number;
   /**
-   * "SEND" for a message through a socket: refused, it is gone only with its connection, which is broken off. "CALL" for what goes to another browser without a
+   * "SEND" for a message through a socket: refused, it is gone only with its connection, which is broken off. Also for the words with which a page ends one. "CALL" for what goes to another browser without a
    * server. "COOKIE" for what a press has set in cookies, which leaves with all that goes to that site.
    * "SAVE" for a file that the page has made itself, and puts among the owner's downloads.
    */

@@ -67,8 +67,9 @@ function linesOf(text: string, secrets: ReturnType<typeof findSecrets>): Line[] 
     last = end;
   }
   const values = secrets.map(({ start, end }) => text.slice(start, end));
+  let taken = 0;
   const lines = (marked + text.slice(last)).split("\n").map((line) => {
-    const own = values.splice(0, line.split("\0").length - 1);
+    const own = values.slice(taken, (taken += line.split("\0").length - 1));
     let next = 0;
     return { shown: line.replaceAll("\0", hidden), old: line.replaceAll("\0", () => own[next++] ?? ""), secrets: own };
   });

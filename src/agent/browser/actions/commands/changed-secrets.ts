@@ -1,7 +1,8 @@
 import { inPlace } from "#common/guards/programs/commands-in.ts";
 import { readsForChanges } from "#common/guards/programs/free-commands.ts";
 import type { TamePart } from "#common/guards/programs/tame-commands.ts";
-import { hideSecrets, hideSecretsInDiff } from "#common/projects/secrets/hidden-secrets.ts";
+import { hideSecretsInDiff } from "#common/projects/secrets/hidden-secrets.ts";
+import { findSecrets } from "#common/projects/secrets/secrets-in-file.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { ToolStep } from "../tool-step.ts";
@@ -22,7 +23,7 @@ export async function findChangedSecrets(step: Pick<ToolStep, "action" | "task" 
 }
 
 export async function tellChangedSecrets(step: Parameters<typeof findChangedSecrets>[0]): Promise<string[]> {
-  return (await findChangedSecrets(step)).map((place) => `passwords or keys stand in ${place}; what the command shows of them in parts, or in another form, can't be hidden from the assistant's model`);
+  return (await findChangedSecrets(step)).map((place) => `passwords or keys may stand in ${place}; what the command shows of them in parts, or in another form, can't be hidden from the assistant's model`);
 }
 
 async function findInHistory({ line }: TamePart, { files, start }: CommandReading): Promise<string[]> {
@@ -35,8 +36,10 @@ async function findInFiles(part: TamePart, { files, start }: CommandReading): Pr
   const named = isDeep ? await findSearched(part, files.folder, start) : part.paths;
   const found = await files.readWhole(named.map((path) => inPlace(start, path)));
   const holding = await Promise.all(found.map(async ({ path, text }) => {
-    const known = text === null ? [] : await getShellBridge()?.projectKnownSecrets?.(files.folder, path);
-    return text !== null && hideSecrets(path, text, known) !== text ? [path] : [];
+    // One that is there, and too large to be read, may hold anything.
+    if (text === null) return files.has(path) ? [path] : [];
+    const known = await getShellBridge()?.projectKnownSecrets?.(files.folder, path);
+    return findSecrets(path, text, known).length > 0 ? [path] : [];
   }));
   return holding.flat();
 }
