@@ -86,6 +86,8 @@ export class OwnRequests {
   hasLike(request: SentRequest, chain?: CallChain, isByItself = false): boolean {
     const parts = partsOf(request);
     const isAsking = request.method === "GET" || request.method === "HEAD";
+    // "POST /next" leaves it to the server what comes next: after the last question, that is the order.
+    if (!isAsking && !isByItself && request.body === "" && !URL.parse(request.url)?.search) return false;
     return (sentByPlace.get(parts.place) ?? []).some(({ parts: before, sender, changing }) => {
       const differences = differencesOf(parts, before, isByItself || isAsking);
       return differences?.every((field) => isAsking || (sender === (chain?.sender ?? "") && changing.has(field))) ?? false;

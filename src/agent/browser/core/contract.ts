@@ -88,6 +88,8 @@ export interface AgentTab {
   adopt?: number;
   /** It has no page at the moment: one opens when somebody turns to it. */
   isAsleep?: boolean;
+  /** What a server was asked for last, or the owner has gone to since. While the agent works there, the page's scripts may make up any other address. */
+  openedUrl?: string;
   /** It slept: its page opens anew at the address that it had. */
   hasSlept?: boolean;
   /** Where the page was when it fell asleep. */

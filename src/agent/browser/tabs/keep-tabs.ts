@@ -12,6 +12,7 @@ const key = "daravor_browser_tabs_v1";
 const tabSchema: z.ZodType<AgentTab> = z.object({
   id: z.string(),
   url: z.string(),
+  openedUrl: z.string().optional(),
   title: z.string(),
   partition: z.string(),
   companyEntityId: z.string().optional(),
@@ -46,7 +47,7 @@ export function keepTabs(agent: WritableAgent<TabFields>): () => void {
   const ownTabs = windowStore.readJson(ownKey(), openTabsSchema);
   const { tabs, activeTabId } = ownTabs ?? (botOfWindow() === null ? mainWindowTabs.getState() : { tabs: [], activeTabId: "" });
   // All pages at once would start a browser for every company and account.
-  agent.tabs = tabs.map((tab) => ({ ...repairStoredTab(tab, agent.isUrlKnown404), isAsleep: true }));
+  agent.tabs = tabs.map((tab) => ({ ...repairStoredTab({ ...tab, url: tab.openedUrl ?? tab.url }, agent.isUrlKnown404), isAsleep: true }));
   const front = agent.tabs.find(({ id }) => id === activeTabId) ?? agent.tabs[0] ?? agent.addTab();
   void agent.switchTab(front.id);
 

@@ -72,7 +72,8 @@ async function restPage(agent: DockedBrowserAgent, id: string, mayRest: () => bo
   const isInUse = consultedTabs.has(id) || id === agent.activeTabId || id === agent.ownersTabId;
   if (isInUse || agent.tabWebviews.get(id) !== page || !mayRest()) return false;
   const scrolled = page && place?.ok && place.value ? { url: page.getURL(), top: place.value } : undefined;
-  agent.changeTab(id, { isAsleep: true, adopt: undefined, scrolled });
+  const { openedUrl } = agent.tabs.find((tab) => tab.id === id) ?? {};
+  agent.changeTab(id, { isAsleep: true, adopt: undefined, scrolled, ...(openedUrl && { url: openedUrl }) });
   return true;
 }
 

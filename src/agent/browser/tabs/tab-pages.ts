@@ -9,13 +9,15 @@ import { followCopies } from "../page/copied-text.ts";
 import { followDemonstrations } from "../session-memory/learning/follow-demonstrations.ts";
 import { noteForAgent } from "./agent-news.ts";
 import { guardLinksInPage } from "./guard-links.ts";
-import { followOwnersTyping } from "./owners-typing.ts";
+import { followOwnersTyping, lastWorkOfOwner } from "./owners-typing.ts";
 import { followDownloads } from "./page-at-work.ts";
 import { returnToPlace } from "./rest-old-pages.ts";
 import type { TabFields, TabMethods } from "./tabs-contract.ts";
 
 /** The page has drawn by then who is signed in. */
 const scanDelayMs = 400;
+/** So long after his click, a page has turned to what he wants to see. */
+const ownersRouteMs = 5000;
 const mostErrors = 20;
 const longestError = 500;
 
@@ -93,6 +95,13 @@ export function makeTabPageMethods(
       shownUrl = url;
       agent.embeddedChallengeByTabId.delete(tabId);
       guardLinksInPage(agent, page);
+    });
+    page.addEventListener("did-navigate", ({ detail: { url } }) => {
+      if (/^https?:/.test(url)) agent.changeTab(tabId, { openedUrl: url });
+    });
+    page.addEventListener("did-navigate-in-page", ({ detail: { url } }) => {
+      // Where the owner goes himself, he wants to come back to.
+      if (Date.now() - lastWorkOfOwner(page) < ownersRouteMs) agent.changeTab(tabId, { openedUrl: url });
     });
     page.addEventListener("did-stop-loading", () => {
       setTimeout(() => void agent.scanTabAccount(tabId), scanDelayMs);
