@@ -41,8 +41,6 @@ const pages: Record<string, string> = {
 beforeAll(async () => {
   server = createServer(({ method, url = "", headers }, response) => {
     received.push(`${method} ${url}`);
-    // Else the browser may bring a page back as it was, and asks for nothing.
-    response.setHeader("cache-control", "no-store");
     response.setHeader("content-type", "text/html");
     if (url === "/sign-in") response.setHeader("set-cookie", "session=of-the-owner; HttpOnly");
     if (method === "GET" && url === "/slow") return void setTimeout(() => response.end(pages[url]), 1500);
@@ -161,26 +159,34 @@ const goBack = (tab: ChromeTab) => tab.travel("back");
 const press = (tab: ChromeTab) => tab.perform({ kind: "click", x: 20, y: 20 });
 const namesOf = (requests: readonly HeldRequest[] | null) => requests?.map(({ method, url }) => `${method} ${URL.parse(url)?.pathname}`) ?? [];
 
-test.each<[string, paths: string[], act: (tab: ChromeTab) => Promise<unknown>, held: string, opens?: string]>([
-  ["the way back to an address that a page has made up in a frame", ["/framed"], goBack, "GET /of-ana"],
+test.each<[string, paths: string[], act: (tab: ChromeTab) => Promise<unknown>, held: string, more?: { opens?: string; isDeniedBefore?: boolean }]>([
+  ["the way back to an address that its page has made up", ["/made-up", "/news"], goBack, "GET /of-ana"],
+  ["the same once the owner has said no, and worked there", ["/made-up", "/news"], goBack, "GET /of-ana", { isDeniedBefore: true }],
+  ["the same in a frame", ["/framed"], goBack, "GET /of-ana"],
   ["the same by a script of the page", ["/made-up", "/news"], (tab) => tab.hands.runScript({ world: "page", script: "history.back()" }), "GET /of-ana"],
   ["where a window sends the page that has opened it", ["/opens"], press, "GET /ordered"],
-  ["a form that the page sends to the very address that opens", ["/answers"], (tab) => press(tab).then(() => tab.load(`${site}/slow`)), "POST /slow", "/slow"],
-])("%s waits", async (_, [first = "", ...next], act, held, opens) => {
-  await Promise.all((chrome.describe().tabs ?? []).map((tab) => chrome.closeTab(tab)));
+  ["a form that the page sends to the very address that opens", ["/answers"], (tab) => press(tab).then(() => tab.load(`${site}/slow`)), "POST /slow", { opens: "/slow" }],
+])("%s waits", async (_, [first = "", ...next], act, held, { opens, isDeniedBefore = false } = {}) => {
   await chrome.open({ url: site + first });
   const tab = chrome.activeTab;
   if (!tab) throw new Error("There is no tab.");
-  for (const path of next) await tab.load(site + path);
-  // A frame goes on by itself.
-  await new Promise((resolve) => setTimeout(resolve, 1000));
+  // Before a page is there as a whole, the next one takes its place in the history. A frame goes on by itself.
+  const settle = () => new Promise((resolve) => setTimeout(resolve, 1000));
+  await settle();
+  for (const path of next) await tab.load(site + path).then(settle);
   received.length = 0;
   const { sending } = tab.hands;
-  await sending.begin({ opens: opens && site + opens, hasWriting: true });
-  void act(tab);
-  let requests = await sending.next();
-  for (; requests && !namesOf(requests).includes(held); requests = await sending.next()) sending.answer(true, requests.map(({ id }) => id));
-  expect(namesOf(requests)).toContain(held);
+  for (const isDenied of isDeniedBefore ? [true, false] : [false]) {
+    await sending.begin({ opens: opens && site + opens, hasWriting: true });
+    void act(tab);
+    let requests = await sending.next();
+    for (; requests && !namesOf(requests).includes(held); requests = await sending.next()) sending.answer(true, requests.map(({ id }) => id));
+    expect(namesOf(requests)).toContain(held);
+    if (!isDenied) break;
+    sending.answer(false, requests?.map(({ id }) => id));
+    sending.release();
+    sending.giveToOwner();
+  }
   expect(received).not.toContain(held);
   sending.end();
   await tab.close();
