@@ -1,8 +1,7 @@
 import { readHostsCommands } from "#common/guards/programs/free-commands.ts";
-import { hideSecrets, hideSecretsInDiff } from "#common/projects/secrets/hidden-secrets.ts";
+import { hidden, hideSecrets, hideSecretsInDiff } from "#common/projects/secrets/hidden-secrets.ts";
 import { readOrNull } from "../projects/project-files.ts";
 
-const hidden = "•••";
 /** In more, the search would hold up everybody: there, it is what was printed that is searched, below the names of a table's columns. */
 const longestSearched = 1_000_000;
 /** "src/pay.js:12:", as grep names where a line stands, and a file in git's changes. */

@@ -127,8 +127,9 @@ class SetAside {
   /** To be called for what was allowed. */
   noteSent(request: SentRequest): void {
     const kept = this.#bySite.get(publicSite(request.url));
+    const before = kept?.size;
     for (const each of kept?.values() ?? []) if (tells(request, each) || tellsAll(request, each)) kept?.delete(each.place);
-    if (kept) this.onChange();
+    if (kept?.size !== before) this.onChange();
   }
 
   /** The owner has pressed something there, which isn't a yes to what nobody has seen: no next page may send that by itself. */

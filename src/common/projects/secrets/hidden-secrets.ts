@@ -4,7 +4,8 @@ import { isEnvFile } from "../env-files.ts";
 import { hideEnvSecrets, lostEnvSecrets, restoreEnvSecrets, secretsIn } from "../env-secrets.ts";
 import { findSecrets, isSettingsFile } from "./secrets-in-file.ts";
 
-const hidden = "•••";
+/** Stands in place of each secret. */
+export const hidden = "•••";
 const sign = /•••\d*/g;
 
 /** A project's file as a model may read it: where its passwords and keys stand, but none of them. `known` are secrets that also stand elsewhere. */

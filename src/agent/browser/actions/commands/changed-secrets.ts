@@ -1,7 +1,7 @@
 import { inPlace } from "#common/guards/programs/commands-in.ts";
 import { readsForChanges } from "#common/guards/programs/free-commands.ts";
 import type { TamePart } from "#common/guards/programs/tame-commands.ts";
-import { hideSecretsInDiff } from "#common/projects/secrets/hidden-secrets.ts";
+import { hidden, hideSecretsInDiff } from "#common/projects/secrets/hidden-secrets.ts";
 import { findSecrets } from "#common/projects/secrets/secrets-in-file.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -9,7 +9,6 @@ import type { ToolStep } from "../tool-step.ts";
 import { readingOf, type CommandReading } from "./read-command.ts";
 import { runToRead } from "./run-to-read.ts";
 
-const hidden = "•••";
 /** The host leaves out the middle of what is longer. */
 const mostPrinted = 32_000;
 
