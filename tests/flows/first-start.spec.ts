@@ -54,7 +54,7 @@ test("a prompt without a key leads to one, and the settings keep what is changed
   await expect(page.getByText("The provider doesn't accept the key.")).toBeVisible();
   await expect(page.getByRole("list", { name: "Models that are ready" })).toBeHidden();
   await page.keyboard.press("Enter");
-  await expect(page.getByRole("dialog")).toBeHidden();
+  await expect(composer(page)).toBeFocused();
   await page.keyboard.press("Enter");
   await expect(messages(page).getByText("Here I am.")).toBeVisible();
 
