@@ -145,6 +145,7 @@ describe("after a press in a page", () => {
       <img src="/thumbs/first?w=60">
       <script>
         fetch("/api/lamps", { method: "POST", body: '{"do":"show","words":"","page":1}' });
+        for (const n of [1, 2]) fetch("/api/alive", { method: "POST", body: '{"who":"ana"}' });
         fetch("/unread?since=1");
         fetch("/rooms?page=1&do=");
         navigator.sendBeacon("/alive", new Blob(['{"n":1}'], { type: "application/json" }));
@@ -162,6 +163,7 @@ describe("after a press in a page", () => {
   test.each<[string, string | (() => Promise<unknown>), Partial<HeldRequest>]>([
     ["a fetched address", `fetch("/list?page=2")`, { method: "GET", url: "http://shop.test/list?page=2", body: "", cause: "script" }],
     ["a search", `fetch("/api/search", { method: "POST", body: '{"words":"tea"}' })`, { method: "POST", body: '{"words":"tea"}', cause: "script" }],
+    ["the same once more", `fetch("/api/lamps", { method: "POST", body: '{"do":"show","words":"","page":1}' })`, { cause: "script" }],
     ["the same with another number", `fetch("/api/lamps", { method: "POST", body: '{"do":"show","words":"","page":400}' })`, { cause: "script" }],
     ["the same with something where nothing stood", `fetch("/api/lamps", { method: "POST", body: '{"do":"show","words":"DE02 1203","page":1}' })`, { cause: "script" }],
     ["an address with something where nothing stood", `fetch("/rooms?page=1&do=leave")`, { url: "http://shop.test/rooms?page=1&do=leave" }],
@@ -196,7 +198,7 @@ describe("after a press in a page", () => {
   });
 
   test.each([
-    ["the same once more", `fetch("/api/lamps", { method: "POST", body: '{"do":"show","words":"","page":1}' })`, "POST shop.test/api/lamps"],
+    ["what it tells again and again", `fetch("/api/alive", { method: "POST", body: '{"who":"ana"}' })`, "POST shop.test/api/alive"],
     ["what it asks for again and again", `fetch("/unread?since=2")`, "GET shop.test/unread?since=2"],
     ["a sign of life", `navigator.sendBeacon("/alive", new Blob(['{"n":1}'], { type: "application/json" }))`, "POST shop.test/alive"],
     ["a picture of a list", picture("/thumbs/second"), "GET shop.test/thumbs/second"],

@@ -75,8 +75,9 @@ export class FreeRequests {
     if (reachesHome(url, address)) return false;
     const sent = { ...request, body: bodyOf(request) };
     if (method === "POST" && publicSite(address) === publicSite(url) && isGraphQuery(sent)) return true;
-    if (this.#files.include(paused, sources) || this.#own.hasLike(sent, begun?.chain, isByItself)) return true;
-    if (!isDocument) return this.comeOfUntouched(begun, isBySiteWorker) && !(holdsLoading && mayTell(method));
+    const isOnOpening = this.comeOfUntouched(begun, isBySiteWorker);
+    if (this.#files.include(paused, sources) || this.#own.hasLike(sent, begun?.chain, isByItself ? "clock" : isOnOpening ? "opening" : "press")) return true;
+    if (!isDocument) return isOnOpening && !(holdsLoading && mayTell(method));
     if (!this.#untouched.isPage(frameId)) return this.#untouched.includePage && !(holdsLoading && mayTell(method));
     // A page that leaves by itself is as good as a redirect: within its site, it may. With a form, it would do more than that.
     return this.#untouched.includePage && method === "GET" && publicSite(address) === publicSite(url) && !leadsElsewhere;

@@ -15,13 +15,19 @@ interface OwnRequest {
   changing: ReadonlySet<string>;
   /** When it was sent last. */
   rest: number;
+  /** The page sends it more than once while nobody does anything, or never hears what comes of it: it isn't the way on to a next step. */
+  leadsNowhere: boolean;
 }
+
+/** The page sends it for somebody who is at work there, as it opens, or by its own clock. */
+type Beginning = "press" | "opening" | "clock";
 
 interface Sending {
   session: DevToolsSession;
   request: Protocol.Network.Request;
   chain: CallChain | undefined;
   rest: number;
+  isBeacon: boolean;
   /** Nobody has done anything that it could come of. */
   isOwn: boolean;
 }
@@ -63,7 +69,7 @@ export class OwnRequests {
       if (isOfUntouched) noteTimers(chain?.timed ?? []);
       if (isOfUntouched && type === "Ping") counters.add(placeOf(request));
       const isOwn = isOfUntouched || isByOwnTimer(chain);
-      setNewest(this.#sending, requestId, { session, request, chain, rest: this.#rest, isOwn }, mostSending);
+      setNewest(this.#sending, requestId, { session, request, chain, rest: this.#rest, isBeacon: type === "Ping", isOwn }, mostSending);
     });
     session.on("Network.responseReceived", ({ requestId }) => {
       const sent = this.#sending.get(requestId);
@@ -81,15 +87,15 @@ export class OwnRequests {
 
   /**
    * Whether the page has sent the same by itself. What it asks for may have other numbers. What it tells may differ only as it did before, and only
-   * where the same code sends it: "400" in place of "1" can be another sum.
+   * where the same code sends it: "400" in place of "1" can be another sum. And the "next" with which a shop's page has got its first step may order
+   * when somebody presses it after the last one.
    */
-  hasLike(request: SentRequest, chain?: CallChain, isByItself = false): boolean {
+  hasLike(request: SentRequest, chain?: CallChain, begunBy: Beginning = "press"): boolean {
     const parts = partsOf(request);
     const isAsking = request.method === "GET" || request.method === "HEAD";
-    // "POST /next" leaves it to the server what comes next: after the last question, that is the order.
-    if (!isAsking && !isByItself && request.body === "" && !URL.parse(request.url)?.search) return false;
-    return (sentByPlace.get(parts.place) ?? []).some(({ parts: before, sender, changing }) => {
-      const differences = differencesOf(parts, before, isByItself || isAsking);
+    return (sentByPlace.get(parts.place) ?? []).some(({ parts: before, sender, changing, leadsNowhere }) => {
+      if (!isAsking && begunBy === "press" && !leadsNowhere) return false;
+      const differences = differencesOf(parts, before, begunBy === "clock" || isAsking);
       return differences?.every((field) => isAsking || (sender === (chain?.sender ?? "") && changing.has(field))) ?? false;
     });
   }
@@ -100,12 +106,12 @@ export class OwnRequests {
   }
 
   noteOwn(request: SentRequest, chain: CallChain | undefined): void {
-    this.#note(request, { chain, rest: this.#rest, isOwn: true });
+    this.#note(request, { chain, rest: this.#rest, isBeacon: false, isOwn: true });
   }
 
   /** For a message of a socket: of those, nobody knows what has led to them. */
   noteMessage(message: SentRequest, isOwn: boolean): void {
-    this.#note(message, { chain: undefined, rest: this.#rest, isOwn });
+    this.#note(message, { chain: undefined, rest: this.#rest, isBeacon: false, isOwn });
   }
 
   async #read(requestId: string, sending: Sending): Promise<void> {
@@ -115,8 +121,8 @@ export class OwnRequests {
     if (told) this.#note({ ...request, body: bodyOf({ ...request, postData: told.postData }) }, sending);
   }
 
-  #note(request: SentRequest, { chain, rest, isOwn }: Pick<Sending, "chain" | "rest" | "isOwn">): void {
-    const sent: OwnRequest = { parts: partsOf(request), sender: chain?.sender ?? "", rest, changing: new Set() };
+  #note(request: SentRequest, { chain, rest, isBeacon, isOwn }: Pick<Sending, "chain" | "rest" | "isBeacon" | "isOwn">): void {
+    const sent: OwnRequest = { parts: partsOf(request), sender: chain?.sender ?? "", rest, leadsNowhere: isBeacon, changing: new Set() };
     if (isOwn) return keepOwn(sent);
     const before = this.#others.find((other) => other.rest === rest && isSameAgain(sent, other) && sent.parts.sentAt - other.parts.sentAt > shortestBeatMs);
     if (!before) return void (this.#others = [...this.#others, sent].slice(-mostSending));
@@ -133,12 +139,15 @@ function isSameAgain(now: OwnRequest, before: OwnRequest): boolean {
 function keepOwn(sent: OwnRequest): void {
   const { place } = sent.parts;
   const changing = new Set(sent.changing);
+  let { leadsNowhere } = sent;
   const others = (sentByPlace.get(place) ?? []).filter((own) => {
     const differences = own.sender === sent.sender ? differencesOf(sent.parts, own.parts, true) : null;
     const isSame = differences !== null && (own.rest === sent.rest || differences.every((field) => own.changing.has(field)));
-    if (isSame) for (const field of [...own.changing, ...differences]) changing.add(field);
-    return !isSame;
+    if (!isSame) return true;
+    for (const field of [...own.changing, ...differences]) changing.add(field);
+    leadsNowhere ||= own.leadsNowhere || own.rest === sent.rest;
+    return false;
   });
-  setNewest(sentByPlace, place, [...others, { ...sent, changing }].slice(-mostAtOnePlace), mostPlaces);
+  setNewest(sentByPlace, place, [...others, { ...sent, changing, leadsNowhere }].slice(-mostAtOnePlace), mostPlaces);
   keepNewest(counters, mostPlaces);
 }
