@@ -118,6 +118,7 @@ export function openVault(
       const meant = requestedEntries(store.entries(), {
         query: vaultQuery,
         activeCompanyEntityId: project && companyIdentityOf(project as Parameters<typeof companyIdentityOf>[0]).companyEntityId,
+        activeProjectName: String(project?.["name"] ?? ""),
         excludeEntryTypes: ["login"],
       });
       const [found] = meant;

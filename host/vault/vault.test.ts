@@ -131,15 +131,20 @@ test("a key goes into the project of its own company", async () => {
   expect(await inject("Stripe", path)).toMatchObject({ ok: false, error: expect.stringContaining("not the folder of a project") });
   expect(await inject("Stripe")).toEqual({ ok: true, envFile: ".env" });
   expect(readFileSync(join(folder, ".env"), "utf8")).toBe("KEY='sk_1'\n");
-  for (const siteName of ["Maps live", "Maps test"]) await vault.vaultSave({ ...login, siteName, url: "", entryType: "api_key", password: siteName });
+  for (const siteName of ["Maps live", "Maps test"]) await vault.vaultSave({ ...login, siteName, url: "", entryType: "api_key", password: siteName, projectName: "Shop" });
   for (const username of ["live", "test"]) await vault.vaultSave({ ...login, siteName: "Tax", username, url: "", entryType: "api_key" });
   expect(await inject("Maps")).toMatchObject({ ok: false, error: expect.stringMatching(/Name one: Maps (?:live|test) \(ann\), Maps/) });
   expect(await inject("Tax")).toMatchObject({ ok: false, error: expect.stringMatching(/Name one: Tax \((?:live|test)\), Tax/) });
   for (const name of ["Maps test", "Tax (test)"]) expect(await inject(name)).toMatchObject({ ok: true });
 
+  // Nor does another project's key take its place.
+  await vault.vaultSave({ ...login, siteName: "Maps live", url: "", entryType: "api_key", password: "other", projectName: "Till" });
+  expect(await inject("Maps live")).toMatchObject({ ok: true });
+  expect(readFileSync(join(folder, ".env"), "utf8")).toBe("KEY='Maps live'\n");
+
   const saved = await vault.vaultList();
   const id = saved.find(({ siteName }) => siteName === "GitHub")?.id ?? "";
-  expect(await vault.vaultDelete({ id })).toHaveLength(6);
+  expect(await vault.vaultDelete({ id })).toHaveLength(7);
 
   // Begun in a chat without a project, it uses what is saved for that.
   const begun = join(path, "projects", "till");

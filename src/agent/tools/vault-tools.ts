@@ -183,10 +183,12 @@ export const vaultTools: HandlersOf<typeof vaultToolFacts> = {
 /** What the company uses already under this name, or for this account. */
 export function findSaved({ agent }: Pick<ExtendedToolContext, "agent">, { companyName, projectName, ...wanted }: Partial<VaultEntry>): VaultEntry[] {
   const isLogin = wanted.entryType === "login";
-  // Several companies may sign in to one account, but a new key belongs to the company that has got it.
-  const company = companyOf({ companyName, projectName }) || (isLogin ? "" : agent.getActiveProjectIdentityLock().companyEntityId);
+  const lock = agent.getActiveProjectIdentityLock();
+  // Several companies may sign in to one account, but a new key belongs to the company that has got it, and to its project there.
+  const company = companyOf({ companyName, projectName }) || (isLogin ? "" : lock.companyEntityId);
+  const project = projectName || (company === lock.companyEntityId ? lock.projectName : "");
   const usable = agent.getCompanyScopedVaultEntries().filter((entry) => company === "" || company === companyOf(entry));
-  const named = usable.filter((entry) => isSameCredential(entry, wanted));
+  const named = usable.filter((entry) => isSameCredential(entry, { companyName: companyName || lock.companyName, projectName: project, ...wanted }));
   const login = named.length === 0 && isLogin ? findSameLogin(usable, wanted) : undefined;
   return login ? [login] : named;
 }

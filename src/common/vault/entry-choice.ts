@@ -15,9 +15,12 @@ export function findEntryToChange(stored: readonly StoredEntry[], change: Partia
     ?? stored.find(({ entry }) => companyOf(entry) === companyOf(change) && isSameCredential(entry, change));
 }
 
-/** Whether both are the same account of one site, whoever uses it. */
-export function isSameCredential(entry: VaultEntry, { siteName, url, entryType, username }: Partial<VaultEntry>): boolean {
+/** Whether both are the same account of one site, whoever uses it. A key is its project's own: "Stripe" is another one in the company's next shop. */
+export function isSameCredential(entry: VaultEntry, change: Partial<VaultEntry>): boolean {
+  const { siteName, url, entryType, username } = change;
+  const [project, otherProject] = [projectOf(entry), projectOf(change)];
   return isSameText(entry.siteName, siteName)
+    && (typeOf(entry) === "login" || !project || !otherProject || isSameText(project, otherProject))
     && isForSite(entry, url)
     && (!entryType || entryType === typeOf(entry))
     && (!username || !entry.username || isSameText(entry.username, username));
@@ -95,6 +98,11 @@ function activeCompany(request: CredentialRequest): string {
 export function companyOf({ companyName, projectName }: Partial<VaultEntry>): string {
   const name = companyName?.trim() || projectName?.trim();
   return name ? resolveCompanyWorkspaceIdentity({ companyName: name }).companyEntityId : "";
+}
+
+/** "" for what the whole company uses. */
+function projectOf({ companyName, projectName = "" }: Partial<VaultEntry>): string {
+  return isSameText(projectName, companyName) ? "" : projectName.trim();
 }
 
 function typeOf({ entryType = "login" }: VaultEntry): VaultEntryType {
