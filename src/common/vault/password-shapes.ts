@@ -1,6 +1,9 @@
 /** "when.pigs.fly" begins like a sentence, and "now!or!never", but nobody writes one so. */
 const goesOn = "(?:[.:!=~^|]\\w|(?:/\\w+){2})";
-/** What stands behind "password" in prose, code and logs, and is none. */
+/**
+ * What stands behind "password" in what somebody says, and is none. "Wrong" looks like "sunflower", and no model may be asked: it would read the
+ * password. In files, what a value looks like and where it stands tells enough.
+ */
 const otherWords = [
   // "My password is still refused", "Password: where do I change it?", "Mein Passwort ist im Tresor"
   new RegExp(

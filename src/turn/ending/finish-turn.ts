@@ -78,7 +78,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   const hasWritten = written.length > 0 || hasChangedFiles(run.task);
   // No page shows a letter.
   if (written.length > writtenDocumentsIn(written).length) showChangedApp(dockedBrowserAgent, run.sessionId);
-  const asksToSignIn = signIn && mayAskForSignIn(run, answer) ? signIn.waitsFor : undefined;
+  const asksToSignIn = signIn && mayAskForSignIn(run, answer, signIn) ? signIn.waitsFor : undefined;
   if (asksToSignIn) codeAskedAt.set(run.sessionId, asksToSignIn === "code" ? dockedBrowserAgent.currentUrl : "");
   const xrayScopeProposal = takeNewXRayProposal(run.sessionId);
   const links = checkedLinks(dockedBrowserAgent, run.task, answer);

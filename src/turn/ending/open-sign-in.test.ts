@@ -10,7 +10,9 @@ it.each<[string, Partial<TurnRun>, string, boolean]>([
   ["a turn that has", { hasBrowsed: true }, "With which ones?", true],
   ["one that the studio has signed in", { history: [{ id: "u", role: "user", content: "Signed in to shop.test", timestamp: 0 }] }, "And now?", true],
   ["one that asks for it", {}, "What is your password there?", true],
+  ["one that asks for it as the page does", {}, "Wie lautet dein Kennwort?", true],
+  ["one in which he wants it", { ownersWords: "Log me in" }, "With which ones?", true],
 ])("takes the answer to %s for a sign-in, or not", (_case, facts, told, mayAsk) => {
   (dockedBrowserAgent as WritableAgent).currentUrl = "https://shop.test/login";
-  expect(mayAskForSignIn({ history: [], ownersWords: "", hasBrowsed: false, ...facts } as unknown as TurnRun, told)).toBe(mayAsk);
+  expect(mayAskForSignIn({ history: [], ownersWords: "", hasBrowsed: false, ...facts } as unknown as TurnRun, told, { waitsFor: "password", button: "Log in", field: "Kennwort *" })).toBe(mayAsk);
 });

@@ -26,6 +26,13 @@ it.each([
   ["NOTES.md", "Passwort: stone-4711\nSee the vault.", "Passwort: •••\nSee the vault."],
   ["src/db.js", 'connect("postgres://ana:mossy@db.tea.test/shop");', 'connect("postgres://ana:•••@db.tea.test/shop");'],
   ["src/pay.ts", 'const stripe = "sk_live_aB3dE5gH7jK9mN1pQ3sT5vW7";\nconst apiKey = process.env.KEY;', 'const stripe = "•••";\nconst apiKey = process.env.KEY;'],
+  ["tests/pay.test.ts", 'signIn({ password: "Harbour-412-x", key: "sk_live_aB3dE5gH7jK9mN1pQ3sT5vW7" });', 'signIn({ password: "•••", key: "•••" });'],
+  ["locales/de.json", '{"password": "Passwort", "hint": "Bitte anmelden", "apiToken": "8f3a9d11e6b2c4f7"}', '{"password": "Passwort", "hint": "Bitte anmelden", "apiToken": "•••"}'],
+  ["application-de.properties", "shop.port=8080\nshop.user=ana\nshop.password=mossy", "shop.port=8080\nshop.user=ana\nshop.password=•••"],
+  ["seed.js", 'login("ana", "Harbour-412-x");\npage.getByLabel("Password").fill("Harbour-412-x");', 'login("ana", "•••");\npage.getByLabel("Password").fill("•••");'],
+  ["dump.sql", "INSERT INTO users (id, name, password) VALUES (1, 'O''Hara', 'mossy'), (2, 'ben', crypt('stony', gen_salt('bf')));", "INSERT INTO users (id, name, password) VALUES (1, 'O''Hara', '•••'), (2, 'ben', crypt('•••', gen_salt('bf')));"],
+  ["mysql.sql", "CREATE TABLE `u` (\n  `id` int(11),\n  `price` decimal(8,2),\n  `user_pass` varchar(255),\n  PRIMARY KEY (`id`)\n);\nINSERT INTO `u` VALUES (1,2.5,'mossy'),(2,3,'stony');", "CREATE TABLE `u` (\n  `id` int(11),\n  `price` decimal(8,2),\n  `user_pass` varchar(255),\n  PRIMARY KEY (`id`)\n);\nINSERT INTO `u` VALUES (1,2.5,'•••'),(2,3,'•••');"],
+  ["pg.sql", "COPY public.users (name, password_hash) FROM stdin;\nana\t5f4dcc3b5aa765d61d8327deb882cf99\nben\t\\N\n\\.\nCREATE ROLE ana LOGIN PASSWORD 'mossy';", "COPY public.users (name, password_hash) FROM stdin;\nana\t•••\nben\t\\N\n\\.\nCREATE ROLE ana LOGIN PASSWORD '•••';"],
 ])("%s is read without its secrets, and what is written back has them", (path, text, shown) => {
   expect(hideSecrets(path, text)).toBe(shown);
   expect(restoreSecrets(path, `# new\n${shown}`, text)).toBe(`# new\n${text}`);
@@ -33,9 +40,12 @@ it.each([
 
 it.each([
   ["src/sign-in.ts", 'const passwordField = "password";\nconst rule = { password: z.string().min(8), token: user.token };\nconst url = "https://ann:pw1@shop.example/";'],
-  ["src/sign-in.test.ts", 'signIn({ password: "Tulip!2024x" });'],
+  ["src/sign-in.test.ts", 'signIn({ password: "password123", token: "test-token-1234" });\nlogin("ana", "changeme");'],
+  ["tests/fixtures/users.yml", "ana:\n  password: devstack\n  token: abcdef123456"],
   ["package-lock.json", '{"js-tokens": {"version": "4.0.0", "integrity": "sha512-RdJUflcE3cUzKiMqQgsCu06FPu9UdIJO0beYbPhHN4k6apgJtifcoCtT9bcxOpYBtpD2kCM6Sbzg4CausW/PKQ=="}}'],
-  ["locales/de.json", '{"password": "Passwort", "secret": "Geheimnis"}'],
+  ["locales/de.json", '{"password": "Passwort", "secret": "Geheimnis", "reset": "Passwort vergessen?"}'],
+  ["i18n/zh.json", '{"save": "保存", "password": "密码在最近24小时内已于12点重新发送"}'],
+  ["notes.sql", "INSERT INTO notes (title, text) VALUES ('Password', 'Ask Ana for it'); INSERT INTO users (name, password) VALUES (?, ?);"],
   ["ci.yml", "permissions:\n  id-token: write\nenv:\n  TOKEN: ${{ secrets.TOKEN }}\n  DB_PASSWORD: $DB_PASSWORD"],
   ["words.csv", "token,count\ngarden,4"],
   ["README.md", "Password: at least 12 characters\ncurl -u $USER:$PASSWORD https://tea.test\n![](https://tea.test/badge.svg?token=B8EEK5709W)"],

@@ -7,6 +7,8 @@ import { isOfChance, standsForOther } from "./secret-values.ts";
 import { inOrder, placeOf, type SecretPlace } from "./secret-place.ts";
 
 const privateKey = /(?<=-----BEGIN [A-Z ]{0,20}PRIVATE KEY-----)[\w+/=\s\\:,"'-]{40,8000}?(?=[+-]?-----END [A-Z ]{0,20}PRIVATE KEY-----)/g;
+/** What is kept of a password, by which it can be guessed: "$2y$10$…" */
+const hashed = /(?<![\w$])(?:\$2[abxy]\$\d\d\$[\w./]{53}|\$(?:[156]|apr1)\$[\w./]{1,16}\$[\w./]{22,86}|\$argon2\w{1,2}\$[^\s"'`:]{20,300}|\$P\$[\w./]{31}|pbkdf2_\w+\$\d+\$[^\s"'`:]{20,200})/g;
 const serviceKey = new RegExp(providerKeyPattern, "g");
 const header = /(?<=\b(?:basic|bearer) )[\w.~+/-]{16,}=*/gi;
 /** "https://ann:ghp_…@github.com/a/b.git", "https://ghp_…@github.com" */
@@ -45,7 +47,7 @@ export function withoutKeys(text: string): string {
 
 function findKeys(text: string): SecretPlace[] {
   const isKey = (key: string) => !standsForKey.test(key) && !isForVisitors(key) && (!key.startsWith("sk-") || withoutChance(key) === "…");
-  return [...text.matchAll(privateKey), ...[...text.matchAll(serviceKey)].filter(([key]) => isKey(key))].map((match) => placeOf(match));
+  return [...text.matchAll(privateKey), ...text.matchAll(hashed), ...[...text.matchAll(serviceKey)].filter(([key]) => isKey(key))].map((match) => placeOf(match));
 }
 
 /** Some services have one that stands in every page of an app, and says so itself. */
@@ -75,5 +77,5 @@ function findWrittenLogins(text: string): SecretPlace[] {
 
 function isPasswordOf(user: string | undefined, password: string, mayBeWord: boolean): boolean {
   if (standsForOther.test(password) || isCode(password) || /…|\.{3}/.test(password)) return false;
-  return isMadeUp(password) || (mayBeWord && user !== undefined && user !== password && password.length > 3 && !/^pass$/i.test(password) && secretNamedBy(password) === null);
+  return isMadeUp(password.replace(/%[\da-f]{2}/gi, "-")) || (mayBeWord && user !== undefined && user !== password && password.length > 3 && !/^pass$/i.test(password) && secretNamedBy(password) === null);
 }

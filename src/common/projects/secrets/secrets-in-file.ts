@@ -2,6 +2,8 @@ import { escapePattern } from "../../text/escape-pattern.ts";
 import { inOrder, placeOf, type SecretPlace } from "./secret-place.ts";
 import { isSecretValue } from "./secret-values.ts";
 import { findByLooks } from "./secrets-by-looks.ts";
+import { findInCalls } from "./secrets-in-calls.ts";
+import { findInSql } from "./secrets-in-sql.ts";
 import { findInTable } from "./secrets-in-table.ts";
 
 /** They say how a program is to run, and hold little else. */
@@ -10,12 +12,17 @@ const settingsInCode = /(?:^|[\\/._-])(?:config|credentials?|database|secrets?|s
 const script = /\.(?:sh|bash|zsh|ps1|bat|cmd)$|(?:^|[\\/])(?:Dockerfile|Containerfile|Makefile)[^\\/]*$/i;
 /** There, people write "Password: …" without any quotes. */
 const notes = /\.(?:md|txt|rst|adoc|org)$|(?:^|[\\/])[^.\\/]+$/i;
-/** What tests and examples hold opens nothing. */
+/** There, a plain word opens nothing: "password: devstack". */
 const madeForTests = /(?:^|[\\/])(?:__\w+__|e2e|examples?|fixtures?|mocks?|samples?|specs?|tests?|testdata)[\\/]|[._-](?:dist|example|fixture|mock|sample|spec|stories|template|test)s?(?:\.|$)/i;
 /** "en.json": "password" stands there beside how a language calls it. */
 const translations = /(?:^|[\\/])(?:i18n|lang|languages|locales?|messages|translations?)[\\/]/i;
 const namedByLanguage = /(?:^|[\\/._-])([a-z]{2})(?:[-_][a-z]{2,4})?\.(?:json|ya?ml|properties|php|[jt]s)$/i;
 const languages = new Intl.DisplayNames("en", { type: "language", fallback: "none" });
+const anyValue = /[:=>][ \t]*["']?([^\s"'{[<][^\n"'<]*)/g;
+/** "Passwort vergessen?", "Wachtwoord", "密码" */
+const saidToPeople = /^(?=.*\p{L}{2}[,:]? \p{L}|.*[^\0-\x7f]|\p{Lu}\p{Ll}+[ ,.:!?]*$)[^\d=/\\_$&|;{}]+$/u;
+/** Of the values in translations. In settings, it is a tenth. */
+const shareSaid = 0.3;
 
 const named: readonly RegExp[] = [
   // password: "…", DB_PASSWORD=…, 'secret' => '…', Password=…;
@@ -50,18 +57,24 @@ export function isSettingsFile(path: string): boolean {
  */
 export function findSecrets(path: string, text: string, known: readonly string[] = []): SecretPlace[] {
   const found = known.length > 0 ? Array.from(text.matchAll(new RegExp(known.map(escapePattern).join("|"), "g")), (match) => placeOf(match)) : [];
-  if (madeForTests.test(path)) return inOrder(text, found);
-  return inOrder(text, [...found, ...findByLooks(text, isSettingsFile(path)), ...(isTranslation(path) ? [] : [...findByName(path, text), ...findInTable(path, text)])]);
+  const mayBeWord = !madeForTests.test(path) && !isTranslation(path, text);
+  return inOrder(text, [
+    ...found, ...findByLooks(text, mayBeWord && isSettingsFile(path)), ...findByName(path, text, mayBeWord), ...findInCalls(text), ...findInTable(path, text, mayBeWord), ...findInSql(text, mayBeWord),
+  ]);
 }
 
-function isTranslation(path: string): boolean {
+/** Settings may be named by a language, too: "application-de.properties". */
+function isTranslation(path: string, text: string): boolean {
   const [, language] = namedByLanguage.exec(path) ?? [];
-  return translations.test(path) || (language !== undefined && languages.of(language) !== undefined);
+  if (!translations.test(path) && (language === undefined || languages.of(language) === undefined)) return false;
+  const values = Array.from(text.matchAll(anyValue), ([, value = ""]) => value);
+  return values.filter((value) => saidToPeople.test(value)).length >= values.length * shareSaid;
 }
 
-function findByName(path: string, text: string): SecretPlace[] {
-  const isIn = settingsFile.test(path) ? "settings" : settingsInCode.test(path) ? "settings in code" : "code";
-  const needsNoQuotes = isIn === "settings" || script.test(path);
+/** `mayBeWord`: whether a password may also be a plain word there, and not only what has come by chance. */
+function findByName(path: string, text: string, mayBeWord: boolean): SecretPlace[] {
+  const isIn = !mayBeWord ? "code" : settingsFile.test(path) ? "settings" : settingsInCode.test(path) ? "settings in code" : "code";
+  const needsNoQuotes = settingsFile.test(path) || script.test(path);
   return named.flatMap((pattern) => Array.from(text.matchAll(pattern)).flatMap(({ index, 0: whole, 1: name = "" }) => {
     if (!mayNameSecret.test(name)) return [];
     const before = text.slice(Math.max(0, index - 80), index);

@@ -1,12 +1,15 @@
+// @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it } from "vitest";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { showingFor } from "../second-look/show-first.ts";
+import type { ToolStep } from "../tool-step.ts";
 import { findChangedSecrets } from "./changed-secrets.ts";
 
 const files: Record<string, string> = { "src/pay.js": 'const stripe = "sk_live_aB3dE5gH7jK9mN1pQ3sT5vW7";', "src/sum.js": "export const sum = 5;", "teas.csv": "name,price\nMint,3", "words.txt": "garden-99-x" };
 /** What the host prints for those that it has to ask. */
 const printed: Record<string, string> = {
-  "grep -l -roh sum src": "src/sum.js\n", "grep -l -roh stripe src": "src/pay.js\n", "git diff": "diff --git a/a.js b/a.js\n+const price = 5;", "git show": 'diff --git a/a.js b/a.js\n+const password = "•••";',
+  "grep -l -roh sum src": "src/sum.js\n", "grep -l -roh stripe src": "src/pay.js\n", "cut -d, -f1 teas.csv": "name\nMint", "git diff": "diff --git a/a.js b/a.js\n+const price = 5;", "git show": 'diff --git a/a.js b/a.js\n+const password = "•••";',
 };
 
 beforeEach(() => setShellBridge({
@@ -30,4 +33,11 @@ it.each([
 ])("%s shows parts of secrets, or another form of them, from %j", async (command, places) => {
   const task = { project: { path: "/tea", name: "Tea" } } as unknown as TaskFacts;
   expect(await findChangedSecrets({ action: { tool: "run_local_script", command }, task })).toEqual(places);
+});
+
+it("shows none of them to a look that asks back", async () => {
+  const task = { project: { path: "/tea", name: "Tea" } } as unknown as TaskFacts;
+  const showing = await showingFor({ action: { tool: "run_local_script", command: "rm teas.csv" }, task } as unknown as ToolStep, {} as Parameters<typeof showingFor>[1]);
+  expect(await showing?.show("cut -c2-30 src/pay.js")).toBeNull();
+  expect(await showing?.show("cut -d, -f1 teas.csv")).toBe("name\nMint");
 });

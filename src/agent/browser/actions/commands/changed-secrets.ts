@@ -14,23 +14,27 @@ const mostPrinted = 32_000;
 
 /** Where passwords or keys stand of which a command would show parts, or another form: there, nobody could hide them. */
 export async function findChangedSecrets(step: Pick<ToolStep, "action" | "task" | "readCommand">): Promise<string[]> {
-  const reads = readsForChanges(actionText(step.action, "command"));
-  const reading = reads.length > 0 ? await readingOf(step) : null;
-  if (!reading) return [];
-  const found = await Promise.all(reads.map((part) => (part.program.startsWith("git ") ? findInHistory(part, reading) : findInFiles(part, reading))));
-  return [...new Set(found.flat())];
+  const command = actionText(step.action, "command");
+  const reading = readsForChanges(command).length > 0 ? await readingOf(step) : null;
+  return reading ? findChangedBy(command, reading) : [];
+}
+
+/** The same of a command that only a look asks for. */
+export async function findChangedBy(command: string, reading: Pick<CommandReading, "files" | "start">): Promise<string[]> {
+  const found = readsForChanges(command).map((part) => (part.program.startsWith("git ") ? findInHistory(part, reading) : findInFiles(part, reading)));
+  return [...new Set((await Promise.all(found)).flat())];
 }
 
 export async function tellChangedSecrets(step: Parameters<typeof findChangedSecrets>[0]): Promise<string[]> {
   return (await findChangedSecrets(step)).map((place) => `passwords or keys may stand in ${place}; what the command shows of them in parts, or in another form, can't be hidden from the assistant's model`);
 }
 
-async function findInHistory({ line }: TamePart, { files, start }: CommandReading): Promise<string[]> {
+async function findInHistory({ line }: TamePart, { files, start }: Pick<CommandReading, "files" | "start">): Promise<string[]> {
   const { stdout = "" } = (await runToRead(line, files.folder, start)) ?? {};
   return stdout.length > mostPrinted || hideSecretsInDiff(stdout).includes(hidden) ? [`what “${line}” shows`] : [];
 }
 
-async function findInFiles(part: TamePart, { files, start }: CommandReading): Promise<string[]> {
+async function findInFiles(part: TamePart, { files, start }: Pick<CommandReading, "files" | "start">): Promise<string[]> {
   const isDeep = part.program === "grep" && part.switches.some((name) => /^-\w*r|^--recursive$/.test(name));
   const named = isDeep ? await findSearched(part, files.folder, start) : part.paths;
   const found = await files.readWhole(named.map((path) => inPlace(start, path)));
