@@ -27,7 +27,8 @@ export function projectInFolder(path: string): StoredProject {
   const now = Date.now();
   const textOf = (file: string) => (readProjectFile(path, file) ?? "").slice(0, longestExcerpt);
   return {
-    id: newProjectId(projectSlug(name), now), name, path, status: "in_progress",
+    // It may have been fetched from anywhere.
+    id: newProjectId(projectSlug(name), now), name, isNamedByOthers: true, path, status: "in_progress",
     masterPlanExcerpt: textOf("MASTER_PLAN.md"),
     architecturePlanExcerpt: textOf("ARCHITECTURE.md"),
     truthPlanExcerpt: textOf("TRUTH_PLAN.md") || textOf("PROJECT_TRUTH.md"),

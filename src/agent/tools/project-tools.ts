@@ -1,15 +1,18 @@
 import { companyIdentityOf, resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { projectsMeant } from "#common/projects/projects-meant.ts";
 import { nameToken } from "#common/text/name-token.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 import type { projectToolFacts } from "#common/tools/project-tools.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getWordOrigins, titleOnly } from "#conversation/limits/word-origins.ts";
+import { getUntrustedInputTaint, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { getOwnersChat } from "#conversation/session/session-prompts.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { isSameName, normalizeProjectPath } from "#projects/hub/project-names.ts";
-import { nameWithCompany, type ProjectRecord } from "#projects/hub/project-records.ts";
+import { namesByOthers, nameWithCompany, type ProjectRecord } from "#projects/hub/project-records.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import { companyCalled } from "../browser/accounts/company-called.ts";
 import { knownAccountsOf } from "../browser/actions/guards/known-accounts.ts";
@@ -24,6 +27,7 @@ import { stepsSchema } from "./task-tools.ts";
 const listProjects: ExtendedTool = async (action, { logActivity, task }) => {
   const { projects } = await projectHub.refreshFromDisk();
   logActivity(action.tool, "Listed the projects");
+  noteNames(projects, task);
   return projects.length > 0 ? `=== 📁 PROJECTS (${projects.length}) ===\n${describeAll(projects, task.project)}` : 'There are no projects yet. "create_coding_project" makes one.';
 };
 
@@ -33,7 +37,8 @@ const openProject: ExtendedTool = async (action, { getShellBridge, logActivity, 
   const wanted = nameIn(action) || actionText(action, "query", "cwd", "filePath").trim();
   const known = wanted ? findProject(projects, wanted, task.project) : undefined;
   const project = known && (await projectHub.selectProject(known.id));
-  if (!project) return unknownProject(wanted, projects, task.project);
+  if (!project) return unknownProject(wanted, projects, task);
+  noteNames([project], task);
   logActivity(action.tool, `Opened project "${project.name}"`);
   // Its folder may have been moved or deleted.
   const problem = project.path ? await getShellBridge()?.projectReadFile?.(project.path, project.masterPlanFile).then(() => "", reasonOf) : "";
@@ -58,6 +63,7 @@ const createCodingProject: ExtendedTool = async (action, { agent, getActiveProje
   signal.throwIfAborted();
   const created = await projectHub.createNewProject({
     name,
+    isNamedByOthers: getUntrustedInputTaint(task.sessionId).hasReadOutside && !saysWords(getOwnersChat(task.sessionId), name),
     description: actionText(action, "description", "summary", "content", "text") || undefined,
     targetUrl: actionText(action, "targetUrl", "url") || undefined,
     insteadOf: known?.id,
@@ -103,7 +109,7 @@ const crossProjectNote: ExtendedTool = async (action, { logActivity, signal, tas
   const { projects } = await projectHub.refreshFromDisk();
   const project = findProject(projects, wanted, task.project);
   if (!project && !actionFlag(action, "isNewProject")) {
-    return `${unknownProject(wanted, projects, task.project)}\nFor one that doesn't exist yet, the same step with "isNewProject":true begins a draft.`;
+    return `${unknownProject(wanted, projects, task)}\nFor one that doesn't exist yet, the same step with "isNewProject":true begins a draft.`;
   }
   signal.throwIfAborted();
   const routed = await projectHub.routeCrossProjectNote({
@@ -189,9 +195,19 @@ function labelOf(option: unknown): string {
   return String(typeof option === "string" ? option : (label ?? "")).trim();
 }
 
-function unknownProject(wanted: string, projects: readonly ProjectRecord[], open: ProjectRecord | null): string {
+function noteNames(projects: readonly ProjectRecord[], { sessionId }: TaskFacts): void {
+  const names = namesByOthers(projects);
+  if (names.length > 0) noteOutsideWords(sessionId, "the names of projects", names.join("\n"));
+}
+
+function saysWords(text: string, name: string): boolean {
+  return ` ${wordsIn(text).join(" ")} `.includes(` ${wordsIn(name).join(" ")} `);
+}
+
+function unknownProject(wanted: string, projects: readonly ProjectRecord[], task: TaskFacts): string {
+  noteNames(projects, task);
   const problem = projectsMeant(projects, wanted).length > 0 ? `Several projects can be meant by "${wanted}": name the folder` : `No project is called "${wanted}"`;
-  return `⚠️ ${problem}. The projects are:\n${describeAll(projects, open) || "none"}`;
+  return `⚠️ ${problem}. The projects are:\n${describeAll(projects, task.project) || "none"}`;
 }
 
 function nameIn(action: AgentAction): string {

@@ -50,6 +50,7 @@ export function newProjectRecord(
   const project = {
     id: newProjectId(slug, now),
     name,
+    isNamedByOthers: input.isNamedByOthers,
     path,
     targetUrl: input.targetUrl || defaultTargetUrl,
     status: input.status || "in_progress",

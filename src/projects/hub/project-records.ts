@@ -57,6 +57,8 @@ const agreedProgramsSchema = z.object({
 const projectSchema = z.object({
   id: z.string().min(1),
   name: readableText,
+  /** Its name came with its folder, or out of what the agent had read. */
+  isNamedByOthers: readableField(z.boolean()),
   companyName: readableField(z.string()),
   /** The company at whose work it was begun, and whose accounts it uses. Any other project has its own company's. */
   worksFor: readableField(z.object({ companyEntityId: z.string(), companyName: z.string() })),
@@ -184,6 +186,11 @@ export function companyBeside({ companyName = "", name }: Pick<ProjectRecord, "c
   if (isSameName(companyName, name)) return "";
   // A second folder "website" is its own company by the name "website (acme)".
   return companyName.startsWith(`${name} (`) ? companyName.slice(name.length + 2, -1) : companyName;
+}
+
+/** The names that others have chosen: to a model, they are words like any other. Older records tell only that the folder was there before. */
+export function namesByOthers(projects: readonly ProjectRecord[]): string[] {
+  return projects.filter(({ isNamedByOthers, path, programs }) => isNamedByOthers ?? (path !== "" && programs === undefined)).map(nameWithCompany);
 }
 
 /** Two companies may have a "Website" each. */

@@ -12,6 +12,7 @@ import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { othersWordsIn } from "#bots/manager/others-words.ts";
 import { tokenizePromptIntent } from "#common/prompts/task-words.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 import { mentionsPlanWork } from "#conversation/intent/plan-requests.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { withoutScopes } from "#conversation/ledger/domain-scope.ts";
@@ -44,6 +45,7 @@ import { companyOfProject } from "#plans/store/plan-company.ts";
 import { buildActiveBlueprintPromptBlock, buildPlanTextBlock, findActivePlanForSession, keepPlanInRequest } from "#plans/store/plan-prompt.ts";
 import { bridgePlan, queueOfBot } from "#projects/coder/bridge-plan-state.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { namesByOthers } from "#projects/hub/project-records.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { getRunningTurn } from "../turn-slot.ts";
 import { blockOrNone } from "./block-or-none.ts";
@@ -62,6 +64,9 @@ import { buildPageToolGuide } from "./tool-guide.ts";
 import { resolveTurnContext } from "./turn-context.ts";
 
 const howToGo = "Go this way with what the task says now, and leave out what it doesn't ask for. One reply can hold several of its steps, by these names, up to the next page that you have to see.";
+
+/** "tea-shop-website" tells nobody to do anything, and such names stand in every chat. */
+const wordsOfMereName = 3;
 
 /** Everything that is true at this moment and that the next step may need. */
 export function buildDynamicContext(messages: readonly ChatMessage[]): string {
@@ -93,6 +98,8 @@ export function buildDynamicContext(messages: readonly ChatMessage[]): string {
   const services = blockOrNone(() => buildHiveIntelligenceBlock(goal ? task : wish, currentUrl).compactPromptBlock);
   const ways = blockOrNone(() => learnedWaysBlock({ goal: task, currentUrl, sites, skills, isContinuation, sessionId }));
   const lessons = blockOrNone(() => getLessonHintPromptBlock({ domain: sites[0] ?? "", query: task }).promptBlock);
+  const names = namesByOthers(projectHub.getState().projects).filter((name) => wordsIn(name).length > wordsOfMereName);
+  if (names.length > 0) noteOutsideWords(sessionId, "the names of projects", names.join("\n"));
   if (otherProject) noteOutsideWords(sessionId, "another project of the owner's", otherProject);
   if (skills) noteOutsideWords(sessionId, "what the studio has learned", skills);
   for (const shared of [services, lessons]) if (shared) noteOutsideWords(sessionId, strangersRecipe, shared);
