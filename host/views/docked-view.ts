@@ -35,6 +35,8 @@ export interface ViewOrigin {
 
 const writingEvents = new Set(["keyDown", "insertText", "composition"]);
 const stepLookMs = 100;
+/** A page that hangs never leaves. */
+const longestLeavingMs = 2000;
 /** After so long, whoever writes into the page has come to a pause. */
 const writingPauseMs = 2000;
 
@@ -68,7 +70,7 @@ export class DockedView {
     this.#page = page;
     this.#fetched = new LoadedParts(page);
     this.#window = origin.window;
-    this.#leaveWindow = origin.window.onClosed(() => this.close());
+    this.#leaveWindow = origin.window.onClosed(() => void this.close(false));
     this.hands = attachPageHands(session, (listener) => page.eachFrame(listener), () => page.readClipboard(), page);
     if (origin.opener) this.hands.sending.follow(origin.opener.hands.sending);
     else this.hands.sending.expectLeaving(origin.url, origin.opensAnew);
@@ -131,7 +133,7 @@ export class DockedView {
   moveTo(window: PageWindow): void {
     this.#leaveWindow();
     this.#window = window;
-    this.#leaveWindow = window.onClosed(() => this.close());
+    this.#leaveWindow = window.onClosed(() => void this.close(false));
     // Pictures may have got lost: the window asks for them anew.
     this.pictures.show(null);
     this.dialogs.ask(true);
@@ -202,9 +204,19 @@ export class DockedView {
     if (!(isNote && this.#writtenAt > 0) && this.#fetched.areOutdated(whenChanged)) await this.travel("reload");
   }
 
-  close(): void {
+  /** `canAsk`: somebody is still there to judge what it sends. */
+  async close(canAsk = true): Promise<void> {
     this.dialogs.expectLeaving();
+    if (this.hands.sending.mayActOnLeaving) await this.#leavePage(canAsk);
     this.#page.close();
+  }
+
+  /** Many a page sends a letter, or saves, only as it is left, and nobody can hold what it sends while it closes. */
+  async #leavePage(canAsk: boolean): Promise<void> {
+    const { sending } = this.hands;
+    if (!canAsk) sending.answer(false);
+    await Promise.race([this.load("about:blank"), pause(longestLeavingMs, undefined, { ref: false })]);
+    await sending.awaitAnswers();
   }
 
   /** While nobody watches it, the browser doesn't draw a page that lies behind another one of its window. */

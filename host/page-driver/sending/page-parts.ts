@@ -1,5 +1,6 @@
 import type { FreeRequests } from "./free/free-requests.ts";
 import type { OwnersCookies } from "./free/owners-cookies.ts";
+import type { UsualOnOpening } from "./free/usual-on-opening.ts";
 import type { PageOpenings } from "./page-openings.ts";
 import type { PageOrigins } from "./page-origins.ts";
 import type { DrivenPage } from "./page-requests.ts";
@@ -14,5 +15,6 @@ export interface PageParts {
   free: FreeRequests;
   origins: PageOrigins;
   openings: PageOpenings;
+  usual: UsualOnOpening;
   cookies: OwnersCookies;
 }

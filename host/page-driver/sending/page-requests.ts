@@ -15,6 +15,7 @@ import { FreeRequests, type JudgedRequest } from "./free/free-requests.ts";
 import { OwnersCookies } from "./free/owners-cookies.ts";
 import { TellingFiles } from "./free/telling-files.ts";
 import { isAsking } from "./free/told-on-opening.ts";
+import { UsualOnOpening } from "./free/usual-on-opening.ts";
 import { isPlainWayOn, WaysOn } from "./free/ways-on.ts";
 import { LeftInAddress } from "./kept/left-in-address.ts";
 import { OnlyCopy } from "./kept/only-copy.ts";
@@ -78,6 +79,7 @@ export class PageRequests {
   readonly #madeUp = new MadeUpAddresses();
   readonly #ownersCookies: OwnersCookies;
   readonly #openings = new PageOpenings();
+  readonly usual = new UsualOnOpening(this.#free, this.#openings);
   readonly #created = new CreatedRecords();
   readonly cookies = new ScriptCookies(({ name, value }) => setAside.note(this.address, { place: placeOfCookie(name), value }, true));
   readonly #windowName = new WindowName((value) => setAside.note(this.address, { place: "the window's name", value }, true));
@@ -94,7 +96,7 @@ export class PageRequests {
   constructor(page: DrivenPage, onSecretsGone: () => void) {
     this.#page = page;
     this.#ownersCookies = new OwnersCookies(page);
-    const parts: PageParts = { page, addressOf: () => this.address, news: this.#news, free: this.#free, origins: this.origins, openings: this.#openings, cookies: this.#ownersCookies };
+    const parts: PageParts = { page, addressOf: () => this.address, news: this.#news, free: this.#free, origins: this.origins, openings: this.#openings, usual: this.usual, cookies: this.#ownersCookies };
     this.files = new TellingFiles(parts);
     this.#frames = new FramesOfPress(parts);
     this.#began = new WhatBegan(parts);
@@ -287,6 +289,7 @@ export class PageRequests {
     if (!paused.request.url.startsWith("http")) return true;
     const begun = await this.#news.begunWith(paused);
     if (madeUpReferrer(paused, begun)) return false;
+    if (this.usual.include(paused.request, begun)) return true;
     // The studio only opens addresses. By a form, the page itself may send something there meanwhile.
     const isExpected = paused.request.method === "GET" && this.#openings.areExpected(paused.request.url);
     // A page can go back by itself, too, and so can the owner, who does it while nobody else is at work there.

@@ -837,6 +837,34 @@ test("what a page does as it opens waits where the owner is signed in, and nowhe
   await soonReceived("POST desk.test/invoices/13");
 });
 
+test("as a step opens a page, it may tell what others of its site have told as the owner opened them, and all if he has opened this one", async () => {
+  const { sending, view, run, isAt } = await openPage("", "club.test");
+  await view.session.send("Network.setCookie", { domain: "club.test", name: "session", value: "ana", httpOnly: true });
+  const tellUsual = `fetch("/alive", { method: "POST", body: '{"mode":"session"}' }).then(() => fetch("/last", { method: "PATCH", body: JSON.stringify({ page: location.pathname }) })).then(() => fetch("/shown"))`;
+  pages.set("/members", `<script>${tellUsual}</script>`);
+  const openByStep = async (path: string, isOwnersAddress: boolean) => {
+    pages.set(path, `<script>${tellUsual}.then(() => fetch("/join${path}", { method: "POST" }))</script>`);
+    received.length = 0;
+    await sending.begin({ opens: `http://club.test${path}`, accounts: ["club.test"], isOwnersAddress });
+    void view.load(`http://club.test${path}`);
+    await soonReceived("GET club.test/shown");
+  };
+  void view.load("http://club.test/members");
+  await soonReceived("GET club.test/shown");
+  await openByStep("/his", true);
+  await soonReceived("POST club.test/join/his");
+  await isAt("/his");
+
+  await sending.begin();
+  await run("localStorage.due = 1");
+  sending.release(true);
+  for (const [path, isOwnersAddress] of [["/his-too", true], ["/any", false]] as const) {
+    await openByStep(path, isOwnersAddress);
+    expect(await sending.next()).toMatchObject([{ url: `http://club.test/join${path}`, headers: expect.stringContaining("due: 1") }]);
+    sending.release(true);
+  }
+});
+
 test("a form that a page sends to another site by itself waits as it opens, and a frame of that site may send its own", async () => {
   const { sending, view } = await openPage("", "inn.test");
   const form = (site: string) => `<iframe name=into hidden></iframe><form method=post target=into action="http://${site}/s"><input name=off value=1></form><script>document.forms[0].submit()</script>`;
@@ -944,9 +972,8 @@ test.each(["beforeunload", "pagehide"])("what a page sends as its tab is closed 
     }
   };
   const answering = answer();
-  await view.load("about:blank");
+  await view.close();
   expect(told).toBe(2);
-  view.close();
   await answering;
   expect(received.filter((request) => request.includes("closed"))).toEqual([]);
 });

@@ -21,6 +21,8 @@ import { cookieOf, describeKept, setAside } from "./set-aside.ts";
 interface Occasion {
   /** The address that it opens, perhaps in another tab. */
   opens?: string | undefined;
+  /** The owner has opened that address before, and left its tab open. */
+  isOwnersAddress?: boolean | undefined;
   /** What the agent has written into pages, and no other site may read. */
   typed?: readonly string[] | undefined;
   /** Somebody has written something there, if only words of the owner's. */
@@ -54,6 +56,8 @@ export class SendingHold {
   #leader: SendingHold | undefined;
   /** Pages that the step has opened, and those that could act for this one: pages of a site tell each other what to do. */
   readonly #followers = new Set<SendingHold>();
+  /** What its step opens, the owner has opened before. */
+  #opensForOwner = false;
   /** Where the studio has sent it last. */
   #leadsTo = "";
   #isGone = false;
@@ -71,6 +75,11 @@ export class SendingHold {
   /** A step is under way here, or something that it wants to send still waits for an answer. */
   get isAtWork(): boolean {
     return [this, this.#leader ?? this].some((page) => page.#press.isAtWork);
+  }
+
+  /** Whether the page may still send what a press was for. */
+  get mayActOnLeaving(): boolean {
+    return this.#findJudge().hasPress;
   }
 
   /** Until all that the page has sent just now has its answer. */
@@ -158,6 +167,7 @@ export class SendingHold {
     this.#leadsTo = address;
     const sender = holdThatOpens(address);
     this.#requests.wereOpenedAnew = opensAnew && !sender;
+    if (sender && sender.#opensForOwner) this.#requests.noteOwnersOpening();
     if (!sender && !opensAnew && this.#press.state !== "on") {
       this.#requests.noteOwnersOpening();
       // He may open what he has refused to the agent.
@@ -169,7 +179,7 @@ export class SendingHold {
     this.#requests.causes.calls.follow();
   }
 
-  async begin({ opens = "", typed = [], hasWriting = false, holdsLoading = false, accounts = [] }: Occasion = {}): Promise<void> {
+  async begin({ opens = "", isOwnersAddress = false, typed = [], hasWriting = false, holdsLoading = false, accounts = [] }: Occasion = {}): Promise<void> {
     if (hasWriting) this.#requests.files.noteWriting();
     this.#requests.endLoading();
     this.#partFromLeader();
@@ -179,6 +189,7 @@ export class SendingHold {
     this.#letOthersGo();
     this.#judge.noteTyped(typed);
     this.#judge.noteAccounts(accounts);
+    this.#opensForOwner = isOwnersAddress;
     if (opens) awaitOpening(opens, this);
     for (const page of holds) if (this.#canTell(page)) {
       // Little still comes of the press there, and what this one tells the page is to be judged with it.
@@ -298,6 +309,7 @@ export class SendingHold {
 
   #hearRequests(session: DevToolsSession): void {
     this.#requests.hear(session);
+    this.#requests.usual.hear(session, () => this.#findJudge().hasPress);
     session.on("Network.requestWillBeSent", ({ type }) => type === "Document" && this.#rest());
     this.#exits.hearSockets(session, () => this.#findJudge());
   }

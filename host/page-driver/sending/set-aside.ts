@@ -192,8 +192,11 @@ function settingOf(site: string, { place, value }: Kept): string {
 /** Whether a request says some of it. */
 export function tells(request: SentRequest, { value }: Kept): boolean {
   const sent = new Set(textsIn(request));
+  const texts = leavesOf(value);
   // Numbers and codes are in most requests, and so are single letters.
-  return leavesOf(value).some((text) => (/\p{L}{3}/u.test(text) && withoutChance(text) !== "…" && sent.has(text)) || (request.method === "GET" && spellsOut(request, text)));
+  if (texts.some((text) => /\p{L}{3}/u.test(text) && withoutChance(text) !== "…" && sent.has(text))) return true;
+  // It may be the whole address: "/api/cancel?room=7".
+  return request.method === "GET" && [value, ...texts].some((text) => spellsOut(request, text));
 }
 
 /** Whether an address holds as much as a telephone number, however it is written there: it may have been typed, and never sent. */

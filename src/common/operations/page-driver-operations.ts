@@ -46,6 +46,8 @@ const holdSchema = heldSchema.extend({
   /** It may change what the page keeps in the browser alone: to find that out takes a moment. */
   isPress: z.boolean().optional(),
   opens: z.string().optional(),
+  /** The owner has opened that address before, and left its tab open. */
+  isOwnersAddress: z.boolean().optional(),
   typed: z.array(z.string()).readonly().optional(),
   /** The agent or the owner has written something in the page, if only words that are no secret. */
   hasWriting: z.boolean().optional(),

@@ -37,6 +37,7 @@ export class DeedsOnOpening {
     if (!mayAct) return false;
     if (isFormForAnother(paused, this.#parts.addressOf())) return true;
     const begun = resourceType === "Document" ? undefined : await news.begunWith(paused);
+    if (this.#parts.usual.include(request, begun)) return false;
     const page = this.#parts.addressOf();
     const from = begun?.documentURL || page;
     if (isAsking(request.method) && !free.includeOddPicture(paused, begun, [page, from])) return false;

@@ -84,7 +84,7 @@ export class FreeRequests {
   }
 
   /** Of what a page sends while it is left, the browser tells nothing more, and the next one may stand in its place by now. */
-  comeOfUntouched(begun: BegunRequest | undefined, isBySiteWorker = false): boolean {
+  comeOfUntouched(begun: Pick<BegunRequest, "loaderId"> | undefined, isBySiteWorker = false): boolean {
     return begun ? this.#untouched.includes(begun.loaderId) : isBySiteWorker && this.#untouched.includePage;
   }
 

@@ -1,9 +1,9 @@
 import type { Protocol } from "devtools-protocol";
 import { keepNewest, setNewest } from "#common/keep-newest.ts";
 import type { DevToolsSession } from "../../../browser/page-session.ts";
+import { AnsweredRequests } from "../answered-requests.ts";
 import { chainOf, type CallChain } from "../causes/call-chain.ts";
 import { isByOwnTimer, noteTimers, shortestBeatMs } from "../causes/followed-calls.ts";
-import { bodyOf } from "../request-body.ts";
 import { differencesOf, partsOf, placeOf, type RequestParts, type SentRequest } from "../request-likeness.ts";
 import type { UntouchedDocuments } from "./untouched-documents.ts";
 
@@ -22,9 +22,8 @@ interface OwnRequest {
 /** The page sends it for somebody who is at work there, as it opens, or by its own clock. */
 type Beginning = "press" | "opening" | "clock";
 
-interface Sending {
-  session: DevToolsSession;
-  request: Protocol.Network.Request;
+/** How it has come about. */
+interface Origin {
   chain: CallChain | undefined;
   rest: number;
   isBeacon: boolean;
@@ -32,7 +31,7 @@ interface Sending {
   isOwn: boolean;
 }
 
-const mostSending = 200;
+const mostOthers = 200;
 /** Some pages send something new all the time. */
 const mostPlaces = 5000;
 const mostAtOnePlace = 50;
@@ -46,8 +45,7 @@ let lastRest = 0;
 /** What a page sends before anybody does anything in it, and by its own clock later on. */
 export class OwnRequests {
   readonly #untouched: UntouchedDocuments;
-  /** What has no answer yet may be held, and never leave. */
-  readonly #sending = new Map<string, Sending>();
+  readonly #answered = new AnsweredRequests<Origin>((sent, origin) => this.#note(sent, origin));
   /** What nobody knows to be the page's own, unless it comes again. */
   #others: readonly OwnRequest[] = [];
   /** Each time in which nobody does anything in the page has its own number. */
@@ -61,19 +59,15 @@ export class OwnRequests {
   hear(session: DevToolsSession): void {
     // Requests of workers don't name it.
     const ownerLoaderId = this.#untouched.pageLoaderId;
-    session.on("Network.requestWillBeSent", ({ requestId, request, type, loaderId, frameId, initiator }) => {
+    this.#answered.hear(session, ({ request, type, loaderId, frameId, initiator }) => {
       const chain = chainOf(initiator.stack);
       const isOfUntouched = this.#untouched.includes(loaderId || ownerLoaderId);
       const isLeaving = type === "Document" && (request.method !== "GET" || this.#untouched.isPage(frameId));
-      if (isLeaving) return;
+      if (isLeaving) return null;
       if (isOfUntouched) noteTimers(chain?.timed ?? []);
       if (isOfUntouched && type === "Ping") counters.add(placeOf(request));
       const isOwn = isOfUntouched || isByOwnTimer(chain);
-      setNewest(this.#sending, requestId, { session, request, chain, rest: this.#rest, isBeacon: type === "Ping", isOwn }, mostSending);
-    });
-    session.on("Network.responseReceived", ({ requestId }) => {
-      const sent = this.#sending.get(requestId);
-      if (sent && this.#sending.delete(requestId)) void this.#read(requestId, sent);
+      return { chain, rest: this.#rest, isBeacon: type === "Ping", isOwn };
     });
     session.on("Page.frameNavigated", ({ frame }) => {
       if (!frame.parentId) this.endRest();
@@ -114,18 +108,11 @@ export class OwnRequests {
     this.#note(message, { chain: undefined, rest: this.#rest, isBeacon: false, isOwn });
   }
 
-  async #read(requestId: string, sending: Sending): Promise<void> {
-    const { session, request } = sending;
-    const isUntold = request.hasPostData && request.postData === undefined;
-    const told = isUntold ? await session.send("Network.getRequestPostData", { requestId }).catch(() => null) : request;
-    if (told) this.#note({ ...request, body: bodyOf({ ...request, postData: told.postData }) }, sending);
-  }
-
-  #note(request: SentRequest, { chain, rest, isBeacon, isOwn }: Pick<Sending, "chain" | "rest" | "isBeacon" | "isOwn">): void {
+  #note(request: SentRequest, { chain, rest, isBeacon, isOwn }: Origin): void {
     const sent: OwnRequest = { parts: partsOf(request), sender: chain?.sender ?? "", rest, leadsNowhere: isBeacon, changing: new Set() };
     if (isOwn) return keepOwn(sent);
     const before = this.#others.find((other) => other.rest === rest && isSameAgain(sent, other) && sent.parts.sentAt - other.parts.sentAt > shortestBeatMs);
-    if (!before) return void (this.#others = [...this.#others, sent].slice(-mostSending));
+    if (!before) return void (this.#others = [...this.#others, sent].slice(-mostOthers));
     if (chain?.isCalledByBrowser) noteTimers([chain.root]);
     keepOwn(before);
     keepOwn(sent);

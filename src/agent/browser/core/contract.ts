@@ -90,6 +90,8 @@ export interface AgentTab {
   isAsleep?: boolean;
   /** What a server was asked for last, or the owner has gone to since. While the agent works there, the page's scripts may make up any other address. */
   openedUrl?: string;
+  /** The agent wasn't at work there when that was asked for. */
+  isOpenedByOwner?: boolean;
   /** It slept: its page opens anew at the address that it had. */
   hasSlept?: boolean;
   /** Where the page was when it fell asleep. */

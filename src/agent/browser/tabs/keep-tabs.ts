@@ -13,6 +13,7 @@ const tabSchema: z.ZodType<AgentTab> = z.object({
   id: z.string(),
   url: z.string(),
   openedUrl: z.string().optional(),
+  isOpenedByOwner: z.boolean().optional(),
   title: z.string(),
   partition: z.string(),
   companyEntityId: z.string().optional(),

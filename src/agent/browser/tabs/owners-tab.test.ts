@@ -2,6 +2,7 @@
 import { afterEach, expect, it, vi } from "vitest";
 import { currentTask } from "#agent/task/take-task-facts.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
 import { followTask } from "./follow-task.ts";
 import { runInOwnTab } from "./run-in-own-tab.ts";
@@ -29,6 +30,21 @@ it("leaves the agent where it works until its task is done", async () => {
   expect(agent.getState()).toMatchObject({ activeTabId: third, ownersTabId: shop });
   chatStore.setBusy(null);
   expect(agent.getState()).toMatchObject({ activeTabId: shop, ownersTabId: "" });
+});
+
+it("knows which addresses the owner has opened himself, also once the agent has woken their tabs", () => {
+  const { agent, shop } = startTask();
+  const page = Object.assign(document.createElement("div"), { isLoading: () => false, getURL: () => "" });
+  agent.registerTabWebview(shop, page as unknown as DockedWebviewElement);
+  const open = (url: string) => {
+    page.dispatchEvent(new CustomEvent("did-navigate", { detail: { url } }));
+    return agent.tabs.find(({ id }) => id === shop)?.isOpenedByOwner;
+  };
+  expect(open("https://shop.test/found-by-agent")).toBe(false);
+  chatStore.setBusy(null);
+  expect(open("https://shop.test/orders")).toBe(true);
+  chatStore.setBusy("session");
+  expect(["orders", "orders/7/cancel"].map((path) => open(`https://shop.test/${path}`))).toEqual([true, false]);
 });
 
 it("takes an agent at work along to another account's profile only from its own page", async () => {

@@ -2,12 +2,13 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { noteDownloadOfPage } from "#conversation/limits/task-downloads.ts";
 import type { DockedWebviewElement, DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
-import { noteArrival } from "../actions/others-code/arrivals.ts";
+import { noteUnseenChange } from "../actions/unseen-changes/unseen-changes.ts";
 import type { WritableAgent } from "../core/contract.ts";
 import { callInTab } from "../page/call-in-tab.ts";
 import { followCopies } from "../page/copied-text.ts";
 import { followDemonstrations } from "../session-memory/learning/follow-demonstrations.ts";
 import { noteForAgent } from "./agent-news.ts";
+import { isAgentsPage } from "./front-tab.ts";
 import { guardLinksInPage } from "./guard-links.ts";
 import { followOwnersTyping, lastWorkOfOwner } from "./owners-typing.ts";
 import { followDownloads } from "./page-at-work.ts";
@@ -97,7 +98,7 @@ export function makeTabPageMethods(
       guardLinksInPage(agent, page);
     });
     page.addEventListener("did-navigate", ({ detail: { url } }) => {
-      if (/^https?:/.test(url)) agent.changeTab(tabId, { openedUrl: url });
+      if (/^https?:/.test(url)) noteOpened(tabId, page, url);
     });
     page.addEventListener("did-navigate-in-page", ({ detail: { url } }) => {
       // Where the owner goes himself, he wants to come back to.
@@ -122,6 +123,13 @@ export function makeTabPageMethods(
     });
   }
 
+  function noteOpened(tabId: string, page: DockedWebviewElement, url: string): void {
+    const before = agent.tabs.find(({ id }) => id === tabId);
+    // Where the agent only wakes it, it is still his.
+    const isOpenedByOwner = url === before?.openedUrl ? before.isOpenedByOwner : !isAgentsPage(agent, page);
+    agent.changeTab(tabId, { openedUrl: url, isOpenedByOwner });
+  }
+
   function noteDownload(tabId: string, { downloadId, name, state, path }: DockedWebviewEvents["download"]): void {
     const atWork = getTaskAtWork()?.sessionId;
     if (state === "started") begunIn.set(downloadId, atWork);
@@ -130,7 +138,7 @@ export function makeTabPageMethods(
     // What the owner fetches in a tab of his own is no business of the task.
     if (state === "completed" && chatId && tabId !== agent.ownersTabId) {
       noteDownloadOfPage(chatId, path);
-      noteArrival({ files: [path], from: agent.tabs.find(({ id }) => id === tabId)?.url ?? "a page", chatId });
+      noteUnseenChange({ files: [path], from: agent.tabs.find(({ id }) => id === tabId)?.url ?? "a page", chatId });
     }
     if (chatId && chatId !== atWork) return;
     if (state === "started") noteForAgent(agent, `📥 "${name}" is being downloaded.`);

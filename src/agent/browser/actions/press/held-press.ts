@@ -171,8 +171,9 @@ class HeldPress {
     const typed = isHeld ? typedIn(task).filter((text) => wordsIn(text).length >= fewestOfNote || !tellsNothing(text, "", this.#facts)) : [];
     const hasWriting = isHeld && (typedIn(task).length > 0 || mayHoldOwnersText(this.#step.agent));
     const opens = addressOpenedBy(action);
+    const isOwnersAddress = action.tool === "switch_tab" && action.isOwnersAddress === true;
     const holdsLoading = isHeld && (signIns.has(action.tool) || mayActOnArrival(wantedAddress(action) || this.#facts.element.address, this.#facts));
-    return this.#shell?.pageHoldSending?.({ webContentsId: this.#webContentsId, isHeld, isWatched, isPress: isHeld && this.#judge.isPress, opens, typed, ...(hasWriting && { hasWriting }), ...(holdsLoading && { holdsLoading }), ...(isHeld && { accounts: [...(this.#facts.knownAt ?? [])] }) });
+    return this.#shell?.pageHoldSending?.({ webContentsId: this.#webContentsId, isHeld, isWatched, isPress: isHeld && this.#judge.isPress, opens, typed, ...(isOwnersAddress && { isOwnersAddress }), ...(hasWriting && { hasWriting }), ...(holdsLoading && { holdsLoading }), ...(isHeld && { accounts: [...(this.#facts.knownAt ?? [])] }) });
   }
 
   async #watch(): Promise<void> {

@@ -14,6 +14,7 @@ it.each<[string, Partial<HeldRequest>, Partial<HeldRequest>, button: string, isK
   ["the very same behind another button", rpc({ q: 12, i: 5 }), rpc({ q: 12, i: 5 }), "Again", true],
   ["the record in front", rpc({ of: 7 }), rpc({ of: 8 }), "Reload", true],
   ["what the page sends by its own clock", rpc({ q: 12, i: 5 }), { ...rpc({ q: 14, i: 5 }), isByItself: true }, "Close 5", true],
+  ["the times at which it and the one before were sent", rpc({ last: 5, as: "load1" }), rpc({ last: Math.round(Date.now() / 1000) - 60, as: `load${Date.now()}` }), "Send", true],
   ["another record behind a link", { ...asked("id=5&v=1"), cause: "link" }, { ...asked("id=6&v=1"), cause: "link" }, "Details", true],
   ["an answer behind a link", { ...asked("id=5&v=1"), cause: "link" }, { ...asked("id=5&v=3"), cause: "link" }, "Coming", false],
   ["another record that the pressed link names", asked("_uid=5&v=1"), asked("_uid=6&v=1"), "Lunch", true],

@@ -33,7 +33,8 @@ function codesIn(request: HeldRequest, link = ""): string {
   const { operations, parts } = partsOf(request);
   const told = `${request.page} ${URL.parse(request.url)?.pathname}`.split(/[^\p{L}\p{N}_-]+/u);
   const isTold = (value: string) => told.includes(value);
-  const numbers = parts.filter(({ value }) => withoutChance(value) !== value && !isCommonValue(value));
+  // "loading1798781166904": what a word says is compared elsewhere.
+  const numbers = parts.filter(({ value }) => withoutChance(value) !== value && !isCommonValue(value.replace(/^\p{L}+/u, "")));
   const ofLink = link ? partsOf({ url: link, body: "" }).parts : [];
   const isOfLink = ({ name, value }: Part) => request.cause === "link" || ofLink.some((other) => other.name === name && other.value === value);
   const codes = numbers.filter((part) => !isTold(part.value) && !(isNameOfRecord(part) && isOfLink(part)));

@@ -16,12 +16,13 @@ export function isCommonValue(value: string): boolean {
   return emptyValues.has(value) || isNow(value) || currencies.has(value.toUpperCase());
 }
 
-const minuteMs = 60_000;
+/** Many a page asks each minute. */
+const lately = 2 * 60_000;
 
-/** Many a request says when it was sent. */
+/** Many a request says when it was sent, or the one before it. */
 function isNow(value: string): boolean {
-  const time = /^\d{13}$/.test(value) ? Number(value) : /^\d{4}-\d\d-\d\dT/.test(value) ? Date.parse(value) : NaN;
-  return Math.abs(time - Date.now()) < minuteMs;
+  const time = /^\d{13}$/.test(value) ? Number(value) : /^\d{10}$/.test(value) ? Number(value) * 1000 : /^\d{4}-\d\d-\d\dT/.test(value) ? Date.parse(value) : NaN;
+  return Math.abs(time - Date.now()) < lately;
 }
 
 /** An address of mail, or a telephone. */

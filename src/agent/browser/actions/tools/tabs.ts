@@ -46,11 +46,12 @@ async function leave(page: DockedWebviewElement | undefined): Promise<void> {
   await awaitAnswers();
 }
 
-/** A page that sleeps is asked for anew: what comes of that is judged as for any other that the agent opens. */
+/** A page that sleeps is asked for anew: what comes of that is judged as for any other that the agent opens, unless the owner has opened the very same. */
 export function withAddressAsleep(agent: ToolStep["agent"], action: ToolStep["action"]): ToolStep["action"] {
   if (action.tool !== "switch_tab") return action;
   const tab = agent.viewMode === "chrome" ? null : agent.findTabByQueryOrId(wantedTab({ action }));
-  return { ...action, addressAsleep: tab?.isAsleep ? tab.url : "" };
+  const isOwners = tab?.isOpenedByOwner === true && tab.url === tab.openedUrl;
+  return { ...action, addressAsleep: tab?.isAsleep ? tab.url : "", isOwnersAddress: isOwners };
 }
 
 function wantedTab({ action }: Pick<ToolStep, "action">): string {
