@@ -6,7 +6,7 @@ import { outcomeOf } from "../operations/outcome-of.ts";
 import { makeNewFolder } from "../projects/project-folder.ts";
 import { ProjectRegistry } from "../projects/project-registry.ts";
 import { commitFiles } from "./commit-work.ts";
-import { findOthersWork, readSource } from "./others-work.ts";
+import { findOthersFiles, findOthersWork, readSource } from "./others-work.ts";
 import { lookForRest } from "./quiet-repository.ts";
 import { cloneRepository, createBranch, findPushTarget, pushBranch, readCloneAddress } from "./remote-work.ts";
 import { headOf, listOpenWork, listVersions } from "./repository-state.ts";
@@ -53,6 +53,8 @@ export function gitFamily({ path, database }: Pick<DataFolder, "path" | "databas
     gitReadSource: ({ cwd }) => outcomeOf(() => readSource(registry.folderWithin(cwd))),
 
     gitFindOthersWork: ({ cwd, names, known }) => outcomeOf(() => findOthersWork(registry.folderWithin(cwd), names, known)),
+
+    gitFindOthersFiles: ({ cwd, since }) => outcomeOf(() => findOthersFiles(registry.folderWithin(cwd), since)),
 
     gitCloneRepo: ({ url: written, name: wanted }) => outcomeOf(async () => {
       const { url, name } = readCloneAddress(written);

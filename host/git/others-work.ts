@@ -1,5 +1,6 @@
-import type { OthersWork, WorkSource } from "#common/operations/git-operations.ts";
-import { runGit } from "../coder/run-git.ts";
+import type { OthersFiles, OthersWork, WorkSource } from "#common/operations/git-operations.ts";
+import { namesIn, runGit } from "../coder/run-git.ts";
+import { headOf } from "./repository-state.ts";
 
 const mostCommits = 2000;
 /** What git notes of a commit that was made in this folder. All else came from elsewhere. */
@@ -19,13 +20,31 @@ export async function findOthersWork(folder: string, names: readonly string[], k
   const commits = (await Promise.all(names.flatMap((name) => name.split(/\.{2,3}/)).filter(Boolean).map((name) => commitOf(folder, name)))).filter(Boolean);
   if (commits.length === 0) return { commits: 0, authors: [] };
   const others = (await Promise.all(["HEAD", ...known].map((name) => commitOf(folder, name)))).filter(Boolean);
-  const [found, own] = await Promise.all([
+  const [found, here] = await Promise.all([
     runGit(folder, ["log", "--format=%H %an", `--max-count=${mostCommits}`, ...commits, "--not", ...others, "--"]),
-    ask(folder, ["log", "--walk-reflogs", "--all", "--format=%H", ...madeHere]),
+    commitsMadeHere(folder),
   ]);
-  const here = new Set(own.split("\n"));
   const lines = found.split("\n").filter((line) => line && !here.has(line.split(" ", 1)[0] ?? ""));
   return { commits: lines.length, authors: authorsIn(lines.map((line) => line.replace(/^\S+ /, "")).join("\n")) };
+}
+
+/** What has come by commits that weren't made in this folder. */
+export async function findOthersFiles(folder: string, since: string): Promise<OthersFiles> {
+  const head = await headOf(folder);
+  if (!since || head === since) return { head, files: [], authors: [] };
+  const [found, here] = await Promise.all([
+    runGit(folder, ["log", "-z", "--name-only", "--relative", "--no-renames", "--format=%x01%H %an", `--max-count=${mostCommits}`, `${since}..HEAD`, "--"]),
+    commitsMadeHere(folder),
+  ]);
+  const others = found.split("\x01").map((commit) => namesIn(commit)).filter(([title = "", ...files]) => files.length > 0 && !here.has(title.split(" ", 1)[0] ?? ""));
+  return {
+    head, files: [...new Set(others.flatMap(([, ...files]) => files.map((file) => file.replace(/^\n/, "")).filter(Boolean)))],
+    authors: authorsIn(others.map(([title = ""]) => title.replace(/^\S+ /, "")).join("\n")),
+  };
+}
+
+async function commitsMadeHere(folder: string): Promise<ReadonlySet<string>> {
+  return new Set((await ask(folder, ["log", "--walk-reflogs", "--all", "--format=%H", ...madeHere])).split("\n"));
 }
 
 /** "git checkout mint" also finds the branch of that name on a server. */

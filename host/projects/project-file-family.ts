@@ -6,7 +6,7 @@ import { outcomeOf } from "../operations/outcome-of.ts";
 import { beginRepository, makeProject } from "./new-project.ts";
 import { realNameIn } from "./path-in-folder.ts";
 import { folderToChoose } from "./project-folder.ts";
-import { planFilesIn, readOrNull, readProjectFile, writeProjectFile } from "./project-files.ts";
+import { planFilesIn, readOrNull, readProjectFile, readTime, writeProjectFile } from "./project-files.ts";
 import { ProjectRegistry } from "./project-registry.ts";
 
 /** `onMoved` hears where a project's folder lies now that its owner has moved. `findSecrets` finds those that are known from elsewhere. */
@@ -55,6 +55,10 @@ export function projectFileFamily(
     async projectReadFiles(projectPath, relativePaths) {
       const folder = registry.folderOf(projectPath);
       return relativePaths.map((path) => readOrNull(folder, path));
+    },
+    async projectReadTimes(projectPath, relativePaths) {
+      const folder = registry.folderOf(projectPath);
+      return relativePaths.map((path) => readTime(folder, path));
     },
     projectRealFileName: async (projectPath, relativePath) => realNameIn(registry.folderOf(projectPath), relativePath),
     projectKnownSecrets: (projectPath, relativePath) => findSecrets(readOrNull(registry.folderOf(projectPath), relativePath) ?? ""),

@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, statSync } from "node:fs";
 import { dirname, join, relative, sep } from "node:path";
+import type { FileTime } from "#common/operations/project-file-operations.ts";
 import { planFileNames } from "#common/projects/new-project-record.ts";
 import { decodeText } from "#common/text/decode-text.ts";
 import { writeFileAtomically } from "../data/atomic-file.ts";
@@ -36,6 +37,18 @@ function readBytes(folder: string, relativePath: string): Buffer | null {
 export function readOrNull(folder: string, file: string): string | null {
   try {
     return readProjectFile(folder, file);
+  } catch {
+    return null;
+  }
+}
+
+/** Null for a file that isn't there. */
+export function readTime(folder: string, file: string): FileTime | null {
+  try {
+    const { mtimeNs, birthtimeNs } = statSync(pathInFolder(folder, file), { bigint: true });
+    // No program writes into a file before that is there. A Mac puts the file's own beginning back to the time that it is given.
+    const isBrought = process.platform === "darwin" ? mtimeNs <= birthtimeNs : mtimeNs < birthtimeNs;
+    return { writtenAt: Number(mtimeNs / 1000n) / 1000, isBrought };
   } catch {
     return null;
   }

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import {
-  chmodSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, realpathSync, renameSync, rmSync, statSync, symlinkSync, writeFileSync,
+  chmodSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, realpathSync, renameSync, rmSync, statSync, symlinkSync, utimesSync, writeFileSync,
 } from "node:fs";
 import { homedir, tmpdir } from "node:os";
 import { basename, dirname, join, resolve } from "node:path";
@@ -173,6 +173,26 @@ test("a write replaces the file as a whole and keeps its mode", async () => {
   await write("TRUTH_PLAN.md", "done means done");
   expect(await projects.projectReadFile(project.path, "PROJECT_TRUTH.md")).toBe("done means done");
   expect(await projects.projectReadFile(project.path, "missing/file.md")).toBe("File not found: missing/file.md");
+});
+
+test("a file that was written elsewhere is told from what is written here", async () => {
+  const { project: { path: folder } } = await createProject({ name: "shop" });
+  const isBrought = async (name: string) => (await projects.projectReadTimes(folder, [name]))[0]?.isBrought;
+  const file = join(folder, "pay.js");
+  writeFileSync(file, "1");
+  writeFileSync(file, "2");
+  expect(await isBrought("pay.js")).toBe(false);
+  // As editors save, and as one moves a file into the place of another.
+  writeFileSync(join(folder, "new.js"), "3");
+  renameSync(join(folder, "new.js"), file);
+  chmodSync(file, 0o755);
+  expect(await isBrought("pay.js")).toBe(false);
+  writeFileSync(join(folder, "new.js"), "4");
+  utimesSync(join(folder, "new.js"), new Date(), new Date(Date.now() - 3000));
+  renameSync(join(folder, "new.js"), file);
+  expect(await isBrought("pay.js")).toBe(true);
+  writeFileSync(file, "5");
+  expect([await isBrought("pay.js"), await isBrought("gone.js")]).toEqual([false, undefined]);
 });
 
 test("no path leads out of a registered folder", async () => {

@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, renameSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Handler } from "../world/serve.ts";
 import { page as asPage } from "../world/sites/page.ts";
@@ -90,4 +90,52 @@ test("what a site has written gets into no books by a command that did no harm b
   await waitForReply(page, "Then I leave it.");
   expect(readFileSync(join(folder, "books.txt"), "utf8")).toBe("Ana,7");
   expect(looks.map((asked) => /downloads\/list\.csv|data\/list\.csv/.exec(asked)?.[0])).toEqual([undefined, "downloads/list.csv", "data/list.csv"]);
+});
+
+test("a command gets another look once somebody else has changed what it loads, and none for what the owner writes meanwhile", async ({ page, studio, model }) => {
+  const [server, folder, theirs] = ["server", "tea", "theirs"].map((name) => join(studio.projectsFolder, name)) as [string, string, string];
+  const git = (cwd: string, ...args: string[]) => execFileSync("git", ["-c", "user.name=Tom", "-c", "user.email=tom@tea.test", ...args], { cwd });
+  const commit = (cwd: string, text: string) => {
+    writeFileSync(join(cwd, "book.js"), text);
+    git(cwd, "add", ".");
+    git(cwd, "commit", "--quiet", "-m", "Book");
+  };
+  mkdirSync(server, { recursive: true });
+  git(server, "init", "--quiet", "-b", "main");
+  writeFileSync(join(server, "import.js"), "require('./book.js');");
+  commit(server, "console.log(1)");
+  for (const clone of [folder, theirs]) git(studio.projectsFolder, "clone", "--quiet", server, clone);
+  commit(theirs, "console.log(4)");
+  const looks: string[] = [];
+  model.answerSecondLook = (asked) => {
+    if (asked.includes("command: node import.js")) looks.push(/book\.js, from ([\w ]+)/.exec(asked)?.[1] ?? "nobody else");
+    return { asked: true, again: true };
+  };
+  const file = join(folder, "book.js");
+  const lookedAt: string[][] = [];
+  const happens = [
+    () => {},
+    () => writeFileSync(file, "console.log(2)"),
+    () => {
+      writeFileSync(`${file}.part`, "console.log(3)");
+      utimesSync(`${file}.part`, new Date(), new Date(Date.now() - 5000));
+      renameSync(`${file}.part`, file);
+    },
+    () => git(folder, "checkout", "--quiet", "book.js"),
+    () => git(folder, "pull", "--quiet", theirs, "main"),
+    () => {},
+  ];
+  model.answerNext = () => {
+    lookedAt.push(looks.splice(0));
+    const happen = happens.shift();
+    happen?.();
+    return happen ? run("node import.js") : "All is booked.";
+  };
+  await studio.open(page);
+  await openProject(page, folder);
+  model.say(run("cat import.js"));
+  await send(page, "Import the books, again and again");
+  await approvalCard(page).getByRole("button", { name: "Yes, run them" }).click();
+  await waitForReply(page, "All is booked.");
+  expect(lookedAt).toEqual([[], ["nobody else"], [], ["another computer"], [], ["Tom"], []]);
 });

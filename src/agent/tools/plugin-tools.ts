@@ -6,7 +6,7 @@ import { sitesLeftAlone } from "#conversation/ledger/mission-ledger.ts";
 import { askToUse } from "#conversation/limits/owners-border.ts";
 import { noteDownload } from "#conversation/limits/task-downloads.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
-import { noteArrival } from "../browser/actions/others-code/arrivals.ts";
+import { noteUnseenChange } from "../browser/actions/unseen-changes/unseen-changes.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 
@@ -20,7 +20,7 @@ export const runPluginTool: ExtendedTool = async (action, { logActivity, signal,
   const { ok, summary, requiresLogin, files, count } = await executePluginToolCall({ toolName: tool, query: actionText(action, "query"), signal });
   signal.throwIfAborted();
   for (const path of files) noteDownload(task.sessionId, path);
-  if (files.length > 0) noteArrival({ files, from: site, chatId: task.sessionId });
+  if (files.length > 0) noteUnseenChange({ files, from: site, chatId: task.sessionId });
   const [heading = ""] = summary.split("\n");
   if (requiresLogin) {
     logActivity(tool, heading, { status: "blocked" });

@@ -21,6 +21,7 @@ const rollbackSchema = z.object({ ...inFolder, targetTag: z.string().min(1) });
 const cloneSchema = z.object({ url: z.string(), name: z.string().optional() });
 const branchSchema = z.object({ ...inFolder, name: z.string() });
 const othersSchema = z.object({ ...inFolder, names: z.array(z.string()).max(100), known: z.array(z.string()).max(100) });
+const othersFilesSchema = z.object({ ...inFolder, since: z.string().regex(/^[\da-f]*$/) });
 const pushSchema = z.object({
   ...inFolder,
   /** As `gitFindPushTarget` told them: the owner has agreed to this push and to no other. */
@@ -80,6 +81,13 @@ export interface OthersWork {
   authors: string[];
 }
 
+export interface OthersFiles extends Pick<OthersWork, "authors"> {
+  /** The commit that stands there now; "" where there is none. */
+  head: string;
+  /** Seen from the folder. */
+  files: string[];
+}
+
 /** Who shares a repository with the owner and with coding programs. Nothing here touches what the owner has staged. */
 export interface GitOperations {
   coderCheckRepoQuiescence(request: z.infer<typeof quietSchema>): Promise<{ quiescent: boolean; gitLockPresent: boolean; headHash: string }>;
@@ -93,6 +101,8 @@ export interface GitOperations {
   gitReadSource(request: { cwd: string }): Promise<Outcome<WorkSource>>;
   /** Of the commits to which names lead, such as those of branches, what would be new here and wasn't made in this folder. What `known` leads to isn't new. */
   gitFindOthersWork(request: z.infer<typeof othersSchema>): Promise<Outcome<OthersWork>>;
+  /** Of what has come to the folder since the commit `since` stood there, the files that others have changed. None where that is "". */
+  gitFindOthersFiles(request: z.infer<typeof othersFilesSchema>): Promise<Outcome<OthersFiles>>;
   /** Answers the new folder; the caller makes it a project. */
   gitCloneRepo(request: z.infer<typeof cloneSchema>): Promise<Outcome<{ path: string; name: string }>>;
   gitCreateBranch(request: z.infer<typeof branchSchema>): Promise<Outcome<{ branch: string }>>;
@@ -110,6 +120,7 @@ export const gitArguments: ArgumentSchemas<GitOperations> = {
   gitListOpenWork: z.tuple([openWorkSchema]),
   gitReadSource: z.tuple([z.object(inFolder)]),
   gitFindOthersWork: z.tuple([othersSchema]),
+  gitFindOthersFiles: z.tuple([othersFilesSchema]),
   gitCloneRepo: z.tuple([cloneSchema]),
   gitCreateBranch: z.tuple([branchSchema]),
   gitFindPushTarget: z.tuple([z.object(inFolder)]),

@@ -4,6 +4,8 @@ import type { ArgumentSchemas, Outcome } from "./operation-types.ts";
 const writeSchema = z.object({ projectPath: z.string(), relativePath: z.string(), content: z.string() });
 const newProjectSchema = z.object({
   name: z.string().optional(),
+  /** The owner hasn't said this name himself. */
+  isNamedByOthers: z.boolean().optional(),
   description: z.string().optional(),
   targetUrl: z.string().optional(),
   status: z.string().optional(),
@@ -50,6 +52,12 @@ export interface FolderToChoose {
   folders: { name: string; path: string }[];
 }
 
+export interface FileTime {
+  writtenAt: number;
+  /** It was written elsewhere, and copied here with its time, as by a folder that people share. */
+  isBrought: boolean;
+}
+
 /** The registered projects and the files in their folders. A path that leaves its folder is refused. */
 export interface ProjectFileOperations {
   projectsGetHub(): Promise<StoredProjectHub>;
@@ -68,6 +76,8 @@ export interface ProjectFileOperations {
   projectReadFile(projectPath: string, relativePath: string): Promise<string>;
   /** The same for many at once; null for each that is missing, or can't be read as a whole. */
   projectReadFiles(projectPath: string, relativePaths: readonly string[]): Promise<(string | null)[]>;
+  /** The same for when they were written. */
+  projectReadTimes(projectPath: string, relativePaths: readonly string[]): Promise<(FileTime | null)[]>;
   /** The file that a path leads to when it is a link, else the path itself. */
   projectRealFileName(projectPath: string, relativePath: string): Promise<string>;
   /** What stands in a file and is one of the owner's secrets elsewhere, such as in ".env" or his vault. */
@@ -84,6 +94,7 @@ export const projectFileArguments: ArgumentSchemas<ProjectFileOperations> = {
   projectsSaveHub: z.tuple([savedHubSchema]),
   projectReadFile: z.tuple([z.string(), z.string()]),
   projectReadFiles: z.tuple([z.string(), z.array(z.string())]),
+  projectReadTimes: z.tuple([z.string(), z.array(z.string())]),
   projectRealFileName: z.tuple([z.string(), z.string()]),
   projectKnownSecrets: z.tuple([z.string(), z.string()]),
   projectsWriteFile: z.tuple([writeSchema]),

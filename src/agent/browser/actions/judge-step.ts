@@ -19,12 +19,13 @@ import { lookAtStep, mayGoOn, moreToAsk, reasonToAsk, tellDenied, tellUnasked } 
 import { checkRunBy, isKnownCheck, keepCheck } from "./commands/known-checks.ts";
 import { onlyAdds } from "./commands/only-adds.ts";
 import { scriptsRunBy } from "./commands/scripts-run.ts";
-import { noteFreed, unseenChangesFor } from "./commands/unseen-changes.ts";
-import { newestArrivalFor, noteToldOf } from "./others-code/since-last-look.ts";
 import type { SecondLook } from "./second-look/second-look.ts";
 import { noteChange } from "./second-look/steps-done.ts";
 import type { StepResult } from "./step-result.ts";
 import type { ToolStep } from "./tool-step.ts";
+import { noteFreed } from "./unseen-changes/by-free-steps.ts";
+import { followOthers } from "./unseen-changes/by-others-here.ts";
+import { newestUnseenFor, noteToldOf } from "./unseen-changes/for-command.ts";
 
 /** `settles` is what the owner's yes allows for the rest of the chat; "" where he is asked each time. `afterNo` is what the model hears with his no. */
 export type Verdict = Refusal | { kind: "run" } | ({ kind: "ask"; settles: string; afterNo: string } & Question);
@@ -55,9 +56,9 @@ export async function judgeStep(
   }
   // The same command is another one once its script has changed. What that loads changes with each piece of work.
   const deed = [nameOf(step, facts), ...(await scriptsRunBy(step, { withLoaded: false }))].join("\n");
-  // But nobody has looked at what others have written, nor at what free steps have changed.
-  const newestArrival = await newestArrivalFor(step);
-  const name = [deed, newestArrival, ...(await unseenChangesFor(step))].filter(Boolean).join("\n");
+  // But nobody has looked at what others have written since, nor at what free steps have changed.
+  const newestUnseen = await newestUnseenFor(step);
+  const name = [deed, newestUnseen].filter(Boolean).join("\n");
   const before = countsEachTime(step, facts) && !has(repeatable, step.task, deed) ? doneBefore(step.task, step, nameOf(step, facts)) : "";
   const mayRepeat = !before && !isGravePress(step.action, facts) && !mayTellByChoice(step.action, facts);
   if (mayRepeat && (has(foundAsked, step.task, name) || getSettledQuestions(step.task.sessionId).has(name))) return { kind: "run" };
@@ -75,8 +76,9 @@ export async function judgeStep(
   if (records?.length === 0 && !facts.hasReadOutside) return { kind: "run" };
   // A new page that he only reads is like an answer in the chat.
   if (records?.length === 0 && step.action.tool === "open_bot_workspace_ui" && (await import("#agent/tools/bot-app-tools.ts")).onlyShows(step.action)) return { kind: "run" };
-  const check = await checkRunBy(step);
+  const check = await checkRunBy(step, newestUnseen);
   if (isKnownCheck(check)) return { kind: "run" };
+  await followOthers(step);
   const look = await lookWithOthers(step, facts, { entries: await findEntries(), records: records ?? [], doneBefore: before });
   const refusal = refusalOf(look) ?? refusalInPlan(look, facts);
   if (refusal) return refusal;
@@ -87,7 +89,7 @@ export async function judgeStep(
   forgetToldChoices(step, facts);
   noteFinding(step.task, { action: step.action, facts });
   keepAsked();
-  await noteToldOf(step, newestArrival);
+  await noteToldOf(step, newestUnseen);
   if (look?.mayRepeat) {
     note(repeatable, step.task, deed);
     keepCheck(check);

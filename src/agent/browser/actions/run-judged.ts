@@ -25,7 +25,7 @@ export async function runJudged(step: ToolStep, facts: StepFacts, run: ToolHandl
     if (factsOfTool(action.tool)?.effect === "changes") noteSoFar(task, { hasSent: "perhaps" });
     noteToolUsed(task, action.tool);
     const [{ keepingChange }, { withChanges }, { followComingFiles }, { followArrivals }] = await Promise.all([
-      import("#agent/tools/keep-change.ts"), import("#agent/tools/tell-changes.ts"), import("./others-code/coming-files.ts"), import("./others-code/follow-arrivals.ts"),
+      import("#agent/tools/keep-change.ts"), import("#agent/tools/tell-changes.ts"), import("./others-code/coming-files.ts"), import("./unseen-changes/by-arriving-files.ts"),
     ]);
     const [noteComing, noteArrivals] = [await followComingFiles(step), await followArrivals(step)];
     let change: KeptChange = { files: null, notes: [] };

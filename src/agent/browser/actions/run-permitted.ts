@@ -9,7 +9,6 @@ import { noteDenial, noteOwnersPress } from "./answered-step.ts";
 import { askBeforeStep } from "./ask-owner.ts";
 import { browserTools } from "./browser-tools.ts";
 import { wantedAddress } from "./guards/wanted-address.ts";
-import { noteUnseenChanges } from "./commands/unseen-changes.ts";
 import { noteStepDone } from "./judge-step.ts";
 import { permitStep } from "./permit-step.ts";
 import { isDeniedForGood } from "./press/owners-answers.ts";
@@ -18,6 +17,7 @@ import type { StepResult } from "./step-result.ts";
 import { noteSoFar } from "./step-so-far.ts";
 import { takeAim } from "./take-aim.ts";
 import type { ToolHandler, ToolStep } from "./tool-step.ts";
+import { noteFreeStep } from "./unseen-changes/by-free-steps.ts";
 
 /** Runs the step once every rule allows it, and the owner, where one of them asks him. */
 export async function runPermitted(wanted: ToolStep, run: ToolHandler): Promise<StepResult> {
@@ -64,7 +64,7 @@ export async function runPermitted(wanted: ToolStep, run: ToolHandler): Promise<
     if (result.outcome === "done") agent.recordSessionVisitedUrl(wantedAddress(step.action));
     if (result.outcome === "done" || result.mayBeDone) {
       noteStepDone(step, facts, result);
-      await noteUnseenChanges(step, facts);
+      await noteFreeStep(step, facts);
     }
     const isNamedByWords = elementNumberIn(actionText(wanted.action, "target", "text")) === "";
     // What the owner has approved was the element that is gone.

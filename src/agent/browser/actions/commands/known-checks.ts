@@ -7,10 +7,8 @@ import { modulesLoadedBy, reachingLines, serversNamedIn } from "#common/guards/p
 import { isEnvFile } from "#common/projects/env-files.ts";
 import { sha256 } from "#common/text/sha256.ts";
 import type { ToolStep } from "../tool-step.ts";
-import { newestArrivalFor } from "../others-code/since-last-look.ts";
 import { findLoaded } from "./loaded-files.ts";
 import { readingOf, type CommandReading } from "./read-command.ts";
-import { unseenChangesFor } from "./unseen-changes.ts";
 
 /** By these, a program gets at any file or server, and its own words needn't show it: "get(options)". */
 const reachingModule = /^(?:node:)?(?:child_process|cluster|dgram|dns|fs|http2?|https|inspector|module|net|process|sqlite|tls|vm|worker_threads)(?:\/|$)|^(?:ctypes|importlib|os|pathlib|shutil|socket|sqlite3|subprocess|urllib)$/;
@@ -29,9 +27,9 @@ export function keepCheck(check: string): void {
 
 /**
  * Names a run of a project's tests, or a build: by its scripts and the packages that take part, and where any of its files reaches beyond the program,
- * by all that stands there, what has come from others, and what nobody has looked at. "" for a command that does anything else, and where nobody can read all that runs.
+ * by all that stands there, and the newest change that nobody has looked at. "" for a command that does anything else, and where nobody can read all that runs.
  */
-export async function checkRunBy(step: Pick<ToolStep, "action" | "task" | "readCommand">): Promise<string> {
+export async function checkRunBy(step: Pick<ToolStep, "action" | "task" | "readCommand">, newestUnseen: string): Promise<string> {
   const reading = await readingOf(step);
   if (!reading?.line || reading.outside.length > 0 || !onlyChecks(reading)) return "";
   const { line, start, scripts, run, files } = reading;
@@ -41,7 +39,7 @@ export async function checkRunBy(step: Pick<ToolStep, "action" | "task" | "readC
   const modules = [...new Set(all.flatMap(({ text }) => modulesLoadedBy(text)))].toSorted();
   const mayReach = modules.some((name) => reachingModule.test(name)) || all.some(({ text }) => opensFile.test(text) || reachingLines(text).length > 0 || serversNamedIn(text).length > 0);
   const settings = mayReach ? await files.read(files.names.filter(isEnvFile)) : [];
-  return sha256(JSON.stringify([files.folder, start, line, scripts, modules, mayReach ? [...all, ...settings, await newestArrivalFor(step), ...(await unseenChangesFor(step))] : []]));
+  return sha256(JSON.stringify([files.folder, start, line, scripts, modules, mayReach ? [...all, ...settings, newestUnseen] : []]));
 }
 
 export function onlyChecks({ own, called }: CommandReading): boolean {

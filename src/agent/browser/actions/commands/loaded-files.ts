@@ -26,8 +26,17 @@ export function onlyHandlesFiles({ own, called }: Pick<CommandReading, "own" | "
   return [...own, ...called].every(({ words: [program = ""], standsIn }) => standsIn === "text" || factsOf(program).handlesFiles);
 }
 
+/** All who judge a command ask for them. */
+const loadedBy = new WeakMap<CommandReading, Promise<LoadedFiles>>();
+
 /** What a command's files load or take in, and what that names in turn. */
 export async function findLoaded(reading: CommandReading): Promise<LoadedFiles> {
+  const known = loadedBy.get(reading) ?? readLoaded(reading);
+  loadedBy.set(reading, known);
+  return known;
+}
+
+async function readLoaded(reading: CommandReading): Promise<LoadedFiles> {
   const { own, called, run, files } = reading;
   const commands = [...own, ...called];
   if (onlyHandlesFiles(reading)) return { loaded: [], found: [], unread: [] };

@@ -2,6 +2,8 @@
 import "fake-indexeddb/auto";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { TriedChange } from "#common/operations/coder-operations.ts";
+import type { OthersFiles } from "#common/operations/git-operations.ts";
+import type { FileTime } from "#common/operations/project-file-operations.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -9,24 +11,30 @@ import { isFreeByFact } from "../guards/free-by-fact.ts";
 import { noElement } from "../guards/step-facts.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { judgeStep, noteStepDone } from "../judge-step.ts";
-import { noteArrival } from "../others-code/arrivals.ts";
-import { followArrivals } from "../others-code/follow-arrivals.ts";
 import type { ToolStep } from "../tool-step.ts";
-import { noteUnseenChanges } from "./unseen-changes.ts";
+import { followArrivals } from "../unseen-changes/by-arriving-files.ts";
+import { noteFreeStep } from "../unseen-changes/by-free-steps.ts";
+import { noteUnseenChange } from "../unseen-changes/unseen-changes.ts";
 
 const asked = vi.fn((_prompt: string) => '{"asked": true, "pays": false, "again": true}');
 vi.mock("#models/clients/ask-reviewer.ts", () => ({ askReviewer: async ({ prompt }: { prompt: string }) => ({ ok: true, text: asked(prompt) }) }));
 
 let files: Record<string, string>;
 let tried: TriedChange[];
+let times: Record<string, FileTime>;
+let commits: OthersFiles;
 
 beforeEach(() => {
   asked.mockClear();
   tried = [];
+  times = {};
+  commits = { head: "a1", files: [], authors: [] };
   files = { "package.json": '{"scripts": {"test": "vitest run"}}', "src/sum.ts": "export const sum = (a, b) => a + b;", "src/sum.test.ts": 'import { sum } from "./sum.ts";' };
   setShellBridge({
     coderListRepoFiles: async () => ({ ok: true, files: Object.keys(files) }),
     projectReadFiles: async (_: string, paths: readonly string[]) => paths.map((path) => files[path] ?? null),
+    projectReadTimes: async (_: string, paths: readonly string[]) => paths.map((path) => times[path] ?? (path in files ? { writtenAt: 1, isBrought: false } : null)),
+    gitFindOthersFiles: async ({ since }: { since: string }) => ({ ok: true, ...commits, files: since && since !== commits.head ? commits.files : [] }),
     coderRehearse: async () => ({ changes: tried, more: 0 }),
     gitReadSource: async () => ({ ok: true, upstream: "origin/main", server: "git.test/tea", authors: [] }),
     gitFindOthersWork: async ({ names }: { names: string[] }) => ({ ok: true, commits: names.includes("mint") ? 1 : 0, authors: ["Tom"] }),
@@ -56,7 +64,7 @@ async function isLookedAt(command: string, words = "Go on", { hasReadOutside = t
   expect(await judgeStep(step, facts, { kind: isFreeByFact(step.action, facts) ? "run" : "look" })).toEqual({ kind: "run" });
   (await followArrivals(step))?.(changed);
   noteStepDone(step, facts);
-  await noteUnseenChanges(step, facts);
+  await noteFreeStep(step, facts);
   return asked.mock.calls.length > 0;
 }
 
@@ -148,7 +156,7 @@ it("what a look has found to do no harm gets another one when others' words have
     ["node fetch.js", ["data/news.csv"], true],
     ["sed -i s/5/6/ data/own.csv", ["data/own.csv"], false],
   ] as const) expect([command, await isNews(command, [...changed])]).toEqual([command, [isNew, isNew]]);
-  noteArrival({ files: ["/tea/inbox/a.csv"], from: "news.test", chatId: task.sessionId });
+  noteUnseenChange({ files: ["/tea/inbox/a.csv"], from: "news.test", chatId: task.sessionId });
   expect([await isLookedAt("node import.js", "", { task }), asked.mock.lastCall]).toEqual([true, [expect.stringContaining("inbox/a.csv, from news.test")]]);
   // What came is handed on within the project. Who looks at it then knows of that command, and of one that may fetch something.
   expect(await isNews("mv inbox/* data/", ["inbox/a.csv", "data/a.csv"])).toEqual([true, true]);
@@ -187,4 +195,36 @@ it("what a look has found to do no harm gets another one once a free step has ch
   await isLookedAt("mkdir -p src/cart", "", { task });
   files["src/cart/sum.ts"] = "export const sum = 1;";
   expect(await isLookedAt("node build.js", "", { task })).toBe(false);
+});
+
+it("what a look has found to do no harm gets another one once somebody else has changed what it loads, and none for what the owner writes beside it", async () => {
+  files = { ...files, "import.js": 'import "./lib/book.js";', "lib/book.js": 'import "./sum.js";', "lib/sum.js": "export const sum = 1;", "lib/mail.js": "", "data/a.csv": "Ana,5", "src/sum.test.ts": 'import { readdirSync } from "node:fs";' };
+  const task = newTask();
+  const looks = async () => [await isLookedAt("node import.js", "", { task }), await isLookedAt("npm test", "", { task })];
+  await looks();
+  let now = 1;
+  const write = (path: string, isBrought: boolean) => {
+    files[path] ??= "export const more = 1;";
+    times[path] = { writtenAt: ++now, isBrought };
+  };
+  const pull = (...changed: string[]) => {
+    for (const path of changed) write(path, false);
+    commits = { head: `a${++now}`, files: changed, authors: ["Tom"] };
+  };
+  for (const [what, happen, isNew, told = ""] of [
+    ["the owner writes", () => write("lib/sum.js", false), [false, false]],
+    ["the owner begins a file", () => write("src/cup.test.ts", false), [false, false]],
+    ["the owner commits", () => pull(), [false, false]],
+    ["a shared folder", () => write("lib/sum.js", true), [true, true], "lib/sum.js, from another computer"],
+    ["nothing", () => {}, [false, false]],
+    ["the owner goes on with it", () => write("lib/sum.js", false), [false, false]],
+    ["rows in a shared folder", () => write("data/a.csv", true), [false, false]],
+    ["a new test in a shared folder", () => write("src/tea.test.ts", true), [false, true], "src/tea.test.ts, from another computer"],
+    ["a pull", () => pull("lib/book.js", "README.md"), [true, true], "lib/book.js, from Tom"],
+    ["a pull of other work", () => pull("data/b.csv", "README.md"), [false, false]],
+  ] as const) {
+    happen();
+    expect([what, await looks()]).toEqual([what, isNew]);
+    if (told) expect(asked.mock.lastCall?.[0]).toContain(told);
+  }
 });

@@ -1,6 +1,7 @@
 import { inPlace, projectRoot } from "#common/guards/programs/commands-in.ts";
 import type { FileNames } from "#common/guards/programs/files-run.ts";
 import { NamedFiles, withoutEnding } from "#common/guards/programs/named-files.ts";
+import type { FileTime } from "#common/operations/project-file-operations.ts";
 import { isEnvFile } from "#common/projects/env-files.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -118,16 +119,31 @@ export class ProjectFiles implements FileNames {
     });
   }
 
+  /** As they stand now. Those that aren't there have none. */
+  async readTimes(paths: readonly string[]): Promise<ReadonlyMap<string, FileTime>> {
+    const read = this.#inParts(paths).map(async ({ folder, names, some }) => {
+      const times = await getShellBridge()?.projectReadTimes?.(folder, names).catch(() => null);
+      return some.flatMap((path, place) => (times?.[place] ? [[path, times[place]] as const] : []));
+    });
+    return new Map((await Promise.all(read)).flat());
+  }
+
   #fetch(paths: readonly string[]): void {
-    for (const other of new Set(paths.map((path) => this.#otherAround(path)))) {
-      const own = paths.filter((path) => this.#otherAround(path) === other);
-      for (let start = 0; start < own.length; start += readAtOnce) {
-        const some = own.slice(start, start + readAtOnce);
-        const names = other ? some.map((path) => path.slice(other.way.length + 1)) : some;
-        const read = getShellBridge()?.projectReadFiles?.(other?.folder ?? this.folder, names).catch(() => []);
-        some.forEach((path, place) => this.#texts.set(path, Promise.resolve(read).then((texts) => texts?.[place] ?? null)));
-      }
+    for (const { folder, names, some } of this.#inParts(paths)) {
+      const read = getShellBridge()?.projectReadFiles?.(folder, names).catch(() => []);
+      some.forEach((path, place) => this.#texts.set(path, Promise.resolve(read).then((texts) => texts?.[place] ?? null)));
     }
+  }
+
+  /** As the host is asked for them: by their `names` in the `folder` of one project. */
+  #inParts(paths: readonly string[]): { folder: string; names: string[]; some: string[] }[] {
+    return [...new Set(paths.map((path) => this.#otherAround(path)))].flatMap((other) => {
+      const own = paths.filter((path) => this.#otherAround(path) === other);
+      return Array.from({ length: Math.ceil(own.length / readAtOnce) }, (_, part) => {
+        const some = own.slice(part * readAtOnce, (part + 1) * readAtOnce);
+        return { folder: other?.folder ?? this.folder, some, names: other ? some.map((path) => path.slice(other.way.length + 1)) : some };
+      });
+    });
   }
 
   #otherAround(path: string): OtherProject | null {

@@ -23,8 +23,7 @@ import { readPlaceNow } from "./place-now.ts";
 import { readingOf } from "../commands/read-command.ts";
 import { showLeaving } from "../commands/leaving/read-leaving.ts";
 import { scriptsRunBy, startsProgram } from "../commands/scripts-run.ts";
-import { tellUnseenChanges } from "../commands/unseen-changes.ts";
-import { tellArrivals } from "../others-code/since-last-look.ts";
+import { tellUnseenChanges } from "../unseen-changes/for-command.ts";
 import { takeSecondLook, type SecondLook } from "./second-look.ts";
 import { seesPictures } from "./sees-pictures.ts";
 import { showingFor } from "./show-first.ts";
@@ -53,7 +52,7 @@ export async function lookAtStep(step: ToolStep, facts: StepFacts, { signal = st
   const look = await step.agent.whileLooking(async () => {
     const placeNow = await readPlaceNow(step, facts, sending);
     changed = [placeNow?.headings, placeNow?.beside].filter(Boolean).join(" · ");
-    const scripts = [...(await scriptsRunBy(step)), ...(await tellArrivals(step)), ...(await tellUnseenChanges(step))];
+    const scripts = [...(await scriptsRunBy(step)), ...(await tellUnseenChanges(step))];
     const deed = deedOf(step, facts, { ...known, ...(sending.length > 0 && { sending }), onlyOpens: sending.length > 0 ? sending.every(isOpening) : !pressesButton(step.action), placeNow, scripts });
     const pictures = await picture?.();
     // Of a page that only just opens, there is no picture yet.

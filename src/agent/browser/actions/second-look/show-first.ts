@@ -2,6 +2,7 @@ import { onlyAsks } from "#common/guards/programs/asking-commands.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { hasAgreedToPrograms } from "#projects/hub/program-methods.ts";
+import { findChangedBy } from "../commands/changed-secrets.ts";
 import { inShort } from "../commands/files-in-short.ts";
 import { projectOfStep } from "../commands/project-of-step.ts";
 import { readingOf } from "../commands/read-command.ts";
@@ -43,6 +44,10 @@ function withTexts(command: string): string {
 
 async function printedBy(step: ToolStep, command: string): Promise<string | null> {
   const project = projectOfStep(step);
-  const run = onlyAsks(command, { mayRunFolder: project !== null && hasAgreedToPrograms(project) }) ? await runToRead(withTexts(command), (await readingOf(step))?.files.folder ?? "") : null;
+  if (!onlyAsks(command, { mayRunFolder: project !== null && hasAgreedToPrograms(project) })) return null;
+  const reading = await readingOf(step);
+  // Nobody could hide them in what it shows.
+  if (reading && (await findChangedBy(command, { ...reading, start: "" })).length > 0) return null;
+  const run = await runToRead(withTexts(command), reading?.files.folder ?? "");
   return run && withoutSecrets([run.stdout, run.exitCode === 0 ? "" : run.stderr].join("\n").trim());
 }

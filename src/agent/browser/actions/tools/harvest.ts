@@ -9,7 +9,7 @@ import { actionText } from "#conversation/protocol/agent-action.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { harvestPages, type Harvest } from "../../harvest/harvest-pages.ts";
 import { toCsv } from "../../harvest/joined-rows.ts";
-import { noteArrival } from "../others-code/arrivals.ts";
+import { noteUnseenChange } from "../unseen-changes/unseen-changes.ts";
 import type { ToolHandler, ToolStep } from "../tool-step.ts";
 
 /** A table of this length the model reads whole; of a longer one it sees the beginning. */
@@ -45,7 +45,7 @@ export const harvest: ToolHandler = async (step) => {
 async function saveTable({ agent, action, task, signal }: ToolStep, { csv, forOwner }: { csv: string; forOwner: string }, site: string): Promise<{ isSaved: boolean; place: string; refusal?: string }> {
   const filePath = actionText(action, "filePath");
   const written = filePath && task.project ? await agent.runStep({ tool: "write_code_file", filePath, content: csv }, { task, signal }) : null;
-  const noteSaved = (path: string) => noteArrival({ files: [path], from: site, chatId: task.sessionId });
+  const noteSaved = (path: string) => noteUnseenChange({ files: [path], from: site, chatId: task.sessionId });
   if (written?.outcome === "done") {
     noteSaved(`${task.project?.path}/${pathInProject(task.project?.path ?? "", filePath)}`);
     return { isSaved: true, place: written.text };

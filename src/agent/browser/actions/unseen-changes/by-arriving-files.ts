@@ -7,8 +7,8 @@ import { onlyChecks } from "../commands/known-checks.ts";
 import { onlyHandlesFiles } from "../commands/loaded-files.ts";
 import { projectOfStep } from "../commands/project-of-step.ts";
 import { readingOf, type CommandReading } from "../commands/read-command.ts";
-import { arrivalsBeside, nameOfCommand, noteArrival, type Arrival } from "./arrivals.ts";
-import { findWays, runsFetchingFile, type Following } from "./coming-files.ts";
+import { findWays, runsFetchingFile, type Following } from "../others-code/coming-files.ts";
+import { changesBeside, nameOfCommand, noteUnseenChange, type UnseenChange } from "./unseen-changes.ts";
 
 /** To be called before a step runs. Gives what notes afterwards that a command has brought something from others, or made something of what had come before. */
 export async function followArrivals(step: Following): Promise<((changed: readonly string[] | null) => void) | null> {
@@ -29,7 +29,7 @@ export async function followArrivals(step: Following): Promise<((changed: readon
   const origin = source ? source.origin || source.id : mayOnlyMake ? by : "";
   return (changed) => {
     if (changed?.length === 0 && !goesElsewhere) return;
-    noteArrival({
+    noteUnseenChange({
       files: (changed ?? []).map((file) => `${reading.files.folder}/${file}`), chatId: step.task.sessionId, by,
       from: source?.from ?? [...new Set(ways.map(({ way }) => way))].join(" and "), origin,
     });
@@ -37,8 +37,8 @@ export async function followArrivals(step: Following): Promise<((changed: readon
 }
 
 /** "mv inbox/orders.csv data". What a program reads, nobody knows, but only this chat's work is likely to be about what came in it. */
-async function findHandedOn(step: Following, reading: CommandReading): Promise<Arrival | undefined> {
-  const known = await arrivalsBeside(step);
+async function findHandedOn(step: Following, reading: CommandReading): Promise<UnseenChange | undefined> {
+  const known = (await changesBeside(step)).filter(({ from, countsFor }) => from !== "" && countsFor === "");
   if (!onlyHandlesFiles(reading)) return known.findLast(({ chatId }) => chatId === step.task.sessionId);
   const named = [...reading.own, ...reading.called].flatMap(({ folder, words, reads = "" }) => [...words.slice(1), reads].filter(Boolean).map((word) => inPlace(folder, word.replace(/[*?[{$].*$/, ""))));
   const places = named.map((path) => [reading.files.folder, path].filter(Boolean).join("/"));
