@@ -64,7 +64,7 @@ function operationsOn(views: PageDriverViews, chrome: DrivenChrome, { window, ho
       await (isHeld ? sending?.begin(occasion) : sending?.release(isWatched));
       return { hasSocket: sending?.hasSocket ?? false, hasOnlyCopy: isHeld && isPress && (await sending?.hasOnlyCopy()) === true };
     },
-    pageKeptUnseen: async ({ webContentsId, isSeen }) => holdOf(webContentsId)?.keptUnseen(isSeen) ?? [],
+    pageKeptUnseen: async ({ webContentsId, verdict }) => (await holdOf(webContentsId)?.keptUnseen(verdict)) ?? [],
     pageSaidLeaving: async ({ webContentsId }) => findPage(webContentsId)?.hands.saidLeaving ?? "",
     pageNextSending: async ({ webContentsId }) => holdOf(webContentsId)?.next() ?? null,
     pageAnswerSending: async ({ webContentsId, isAllowed, ids }) => holdOf(webContentsId)?.answer(isAllowed, ids),

@@ -1076,7 +1076,7 @@ test("what a press has left in the browser unseen waits though the owner presses
     await run("localStorage.clear()");
     await sending.begin();
     await view.hands.perform({ kind: "click", x: 20, y: 20 });
-    await vi.waitFor(() => expect(sending.keptUnseen(false)).toHaveLength(1), patience);
+    await vi.waitFor(async () => expect(await sending.keptUnseen()).toHaveLength(1), patience);
     sending.release(true);
   };
   await pressOrder();
@@ -1149,13 +1149,22 @@ test("what carries a saved secret home is told from what else its page sends, un
   await vi.waitFor(async () => expect(await find("/desk", "part=news")).toMatchObject({ signsIn: false, isArriving: true }), patience);
 });
 
+test("what a press has left in the browser is as before once a look has found that nobody wants it", async () => {
+  const { sending, run } = await openPage(`<script>localStorage.theme = "dark"</script>`, "later.test");
+  await sending.begin();
+  await run(`localStorage.theme = "light"; localStorage.out = "50 % off for all"; 0`);
+  await vi.waitFor(async () => expect(await sending.keptUnseen()).toHaveLength(2), patience);
+  expect(await sending.keptUnseen("unwanted")).toEqual([]);
+  expect(await run("JSON.stringify(localStorage)")).toBe('{"theme":"dark"}');
+});
+
 test("a press that only writes into the page's address may have left its deed there, and one that shows something has not", async () => {
   const { sending, run } = await openPage("");
   const press = async (script: string) => {
     await sending.begin();
     await run(script);
     await new Promise((done) => setTimeout(done, 200));
-    return sending.keptUnseen(false);
+    return (await sending.keptUnseen()).map(({ text }) => text);
   };
   expect(await press(`void history.replaceState(1, "", "?tab=3#paid=771")`)).toEqual(["A press has left this in the page's address: ?tab=3#paid=771"]);
   expect(await press("1")).toHaveLength(1);

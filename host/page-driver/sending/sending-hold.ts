@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { parseWebAddress } from "#common/net/address.ts";
 import { publicSite } from "#common/net/public-site.ts";
-import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+import type { HeldRequest, KeptForLater } from "#common/operations/page-driver-operations.ts";
 import type { DevToolsSession } from "../../browser/page-session.ts";
 import { RequestGate } from "../../browser/request-gate.ts";
 import { shutSideDoors } from "../../browser/side-doors.ts";
@@ -56,6 +56,8 @@ export class SendingHold {
   #leader: SendingHold | undefined;
   /** Pages that the step has opened, and those that could act for this one: pages of a site tell each other what to do. */
   readonly #followers = new Set<SendingHold>();
+  /** By site, a page where something was pressed here, and may have been kept for later. */
+  readonly #pressedAt = new Map<string, string>();
   /** What its step opens, the owner has opened before. */
   #opensForOwner = false;
   /** Where the studio has sent it last. */
@@ -104,16 +106,19 @@ export class SendingHold {
     return this.#requests.hasOnlyCopy();
   }
 
-  /** What presses have left in the browser, which the site's pages may send later, and nobody has seen. `isSeen`: somebody has, and lets it stand. */
-  keptUnseen(isSeen: boolean): string[] {
+  /** What presses have left in the browser, which the pages of a site may send later, and nobody has let stand. `verdict`: somebody has seen it. */
+  async keptUnseen(verdict?: "wanted" | "unwanted"): Promise<KeptForLater[]> {
     const { address, leftInAddress } = this.#requests;
-    const kept = setAside.unseenAt(address).filter((one) => cookieOf(one) === undefined);
-    const inAddress = leftInAddress.findIn(address);
-    if (isSeen) {
-      setAside.noteSeen(address, kept);
+    const find = () => [...this.#pressedAt].map(([site, page]) => ({ site, page, kept: setAside.unseenAt(page).filter((one) => cookieOf(one) === undefined) }));
+    if (verdict === "unwanted") await setAside.putBack(find().flatMap(({ kept }) => kept));
+    if (verdict === "wanted") {
+      for (const { page, kept } of find()) setAside.noteSeen(page, kept);
       leftInAddress.begin(address, true);
     }
-    return [...kept, ...(inAddress ? [{ place: "the page's address", value: inAddress }] : [])].map(describeKept);
+    const inAddress = leftInAddress.findIn(address);
+    const all = [...find(), { site: publicSite(address), kept: inAddress ? [{ place: "the page's address", value: inAddress }] : [] }];
+    if (verdict) this.#pressedAt.clear();
+    return all.flatMap(({ site, kept }) => kept.map((one) => ({ site, text: describeKept(one) })));
   }
 
   /** Whether a file may stay that is about to be saved. What a site gives was judged as it was asked for, but a page can also make one without any request. */
@@ -181,6 +186,7 @@ export class SendingHold {
 
   async begin({ opens = "", isOwnersAddress = false, typed = [], hasWriting = false, holdsLoading = false, accounts = [] }: Occasion = {}): Promise<void> {
     if (hasWriting) this.#requests.files.noteWriting();
+    this.#pressedAt.set(publicSite(this.#requests.address), this.#requests.address);
     this.#requests.endLoading();
     this.#partFromLeader();
     this.#leave();

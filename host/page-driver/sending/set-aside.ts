@@ -1,4 +1,5 @@
 import { createHash } from "node:crypto";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Protocol } from "devtools-protocol";
 import { z } from "zod";
 import { keepNewest, setNewest } from "#common/keep-newest.ts";
@@ -20,11 +21,15 @@ export interface Kept {
   isSeen?: boolean | undefined;
   /** The step is over that somebody would have looked at: the studio has ended since, or the owner has gone on there. */
   isLeftOver?: boolean | undefined;
+  /** Makes it as it was before the press, where the browser lets anybody do so. */
+  putBack?: (() => Promise<unknown>) | undefined;
 }
 
-export const keptSchema: z.ZodType<Kept> = z.object({ place: z.string(), value: z.string(), isSeen: z.boolean().optional(), isLeftOver: z.boolean().optional() });
+export const keptSchema: z.ZodType<Omit<Kept, "putBack">> = z.object({ place: z.string(), value: z.string(), isSeen: z.boolean().optional(), isLeftOver: z.boolean().optional() });
 
 const [mostSites, mostKept, mostSettings, longestShown, shortestCode, fewestTelling] = [100, 200, 5000, 300, 16, 10];
+/** By then, the browser has told of a change, and of what the page has made of it. */
+const newsMs = 300;
 const time = /^(?:\d{4}-\d\d-\d\d.*|\d{10}|\d{13})$/;
 
 /**
@@ -43,7 +48,7 @@ class SetAside {
    * nothing so far: else a code may be the site's answer.
    */
   hear(session: DevToolsSession, isPressed: () => boolean, mayHaveKept = isPressed): void {
-    const note = (page: string, place: string, value: string, isOfPress: boolean) => this.note(page, { place, value }, isOfPress && (mayHaveKept() || !isCode(value)));
+    const note = (page: string, kept: Kept, isOfPress: boolean) => this.note(page, kept, isOfPress && (mayHaveKept() || !isCode(kept.value)));
     session.on("Page.frameNavigated", ({ frame: { securityOrigin: origin } }) => {
       if (!origin.startsWith("http")) return;
       session.send("Storage.trackIndexedDBForOrigin", { origin }).catch(() => {});
@@ -51,7 +56,7 @@ class SetAside {
     });
     const contents = new ContentReader();
     const readAndNote = (page: string, place: string, read: () => Promise<string>) => {
-      void contents.read(`${page} ${place}`, isPressed(), read, (value, isOfPress) => note(page, place, value, isOfPress));
+      void contents.read(`${page} ${place}`, isPressed(), read, (value, isOfPress) => note(page, { place, value }, isOfPress));
     };
     session.on("Storage.indexedDBContentUpdated", (store) => {
       readAndNote(store.origin, `a database, ${store.databaseName} ${store.objectStoreName}`, () => readStore(session, store));
@@ -60,11 +65,17 @@ class SetAside {
       readAndNote(cache.origin, `a cache, ${cache.cacheName}`, () => readCache(session, cache));
     });
     session.send("DOMStorage.enable").catch(() => {});
-    const noteItem = ({ securityOrigin, storageKey = "" }: Protocol.DOMStorage.StorageId, key: string, value: string) => {
-      note(securityOrigin ?? storageKey, `the browser's storage, ${key}`, value, isPressed());
+    const noteItem = (storageId: Protocol.DOMStorage.StorageId, key: string, value: string, before = "") => {
+      const { securityOrigin: page = storageId.storageKey ?? "" } = storageId;
+      const place = `the browser's storage, ${key}`;
+      const putBack = () => {
+        this.#addSetting(settingOf(publicSite(page), { place, value: before }));
+        return before ? session.send("DOMStorage.setDOMStorageItem", { storageId, key, value: before }) : session.send("DOMStorage.removeDOMStorageItem", { storageId, key });
+      };
+      note(page, { place, value, putBack }, isPressed());
     };
     session.on("DOMStorage.domStorageItemAdded", ({ storageId, key, newValue }) => noteItem(storageId, key, newValue));
-    session.on("DOMStorage.domStorageItemUpdated", ({ storageId, key, newValue }) => noteItem(storageId, key, newValue));
+    session.on("DOMStorage.domStorageItemUpdated", ({ storageId, key, newValue, oldValue }) => noteItem(storageId, key, newValue, oldValue));
     session.on("DOMStorage.domStorageItemRemoved", ({ storageId, key }) => noteItem(storageId, key, ""));
   }
 
@@ -84,7 +95,7 @@ class SetAside {
   }
 
   /** `value` is "" for what is there no longer. */
-  note(page: string, { place, value }: Kept, isOfPress: boolean): void {
+  note(page: string, { place, value, putBack }: Kept, isOfPress: boolean): void {
     const site = publicSite(page);
     const setting = settingOf(site, { place, value });
     const kept = this.#bySite.get(site) ?? new Map<string, Kept>();
@@ -92,7 +103,7 @@ class SetAside {
     if (!isOfPress) return kept.has(place) ? undefined : this.#addSetting(setting);
     if (kept.get(place)?.value === value) return;
     if (value === "" || this.#settings.has(setting)) kept.delete(place);
-    else setNewest(kept, place, { place, value }, mostKept);
+    else setNewest(kept, place, { place, value, putBack: kept.get(place)?.putBack ?? putBack }, mostKept);
     if (kept.size > 0) setNewest(this.#bySite, site, kept, mostSites);
     else this.#bySite.delete(site);
     this.onChange();
@@ -122,6 +133,12 @@ class SetAside {
       this.#addSetting(settingOf(publicSite(url), kept));
     }
     if (seen.length > 0) this.onChange();
+  }
+
+  /** To be called with what nobody has asked for. What the page keeps elsewhere than in its storage stays, and so does what it writes there again. */
+  async putBack(unwanted: readonly Kept[]): Promise<void> {
+    await Promise.all(unwanted.map(({ putBack }) => putBack?.().catch(() => {})));
+    await sleep(newsMs, undefined, { ref: false });
   }
 
   /** To be called for what was allowed. */
@@ -195,8 +212,8 @@ export function tells(request: SentRequest, { value }: Kept): boolean {
   const texts = leavesOf(value);
   // Numbers and codes are in most requests, and so are single letters.
   if (texts.some((text) => /\p{L}{3}/u.test(text) && withoutChance(text) !== "…" && sent.has(text))) return true;
-  // It may be the whole address: "/api/cancel?room=7".
-  return request.method === "GET" && [value, ...texts].some((text) => spellsOut(request, text));
+  // It may be the whole address, "/api/cancel?room=7", or all that such a one lacks.
+  return request.method === "GET" && [value, ...texts].some((text) => spellsOut(request, text) || (/^\d{1,9}$/.test(text) && sent.has(text)));
 }
 
 /** Whether an address holds as much as a telephone number, however it is written there: it may have been typed, and never sent. */

@@ -57,7 +57,7 @@ const holdSchema = heldSchema.extend({
   accounts: z.array(z.string()).readonly().optional(),
 });
 const drawnSchema = heldSchema.extend({ scale: z.number().positive() });
-const keptSchema = heldSchema.extend({ isSeen: z.boolean() });
+const keptSchema = heldSchema.extend({ verdict: z.enum(["wanted", "unwanted"]).optional() });
 type HoldSending = z.infer<typeof holdSchema>;
 
 /** What a page wants to send, where nothing that the browser knows sets it free. */
@@ -105,6 +105,12 @@ export interface HeldRequest {
   isOwnerThere?: boolean | undefined;
 }
 
+/** What a press has left in the browser for a site. */
+export interface KeptForLater {
+  site: string;
+  text: string;
+}
+
 /** Part of what a page has drawn. All in points of the screen, from the corner of the page's window. */
 export interface DrawnLayer {
   /** A data address. "" for what the page doesn't draw itself, such as a film or a frame of another site. */
@@ -138,8 +144,8 @@ export interface PageDriverOperations {
   pageKeepDrawn(request: z.infer<typeof heldSchema>): Promise<void>;
   /** What was kept, from the lowest layer to the topmost. */
   pageReadDrawn(request: z.infer<typeof drawnSchema>): Promise<readonly DrawnLayer[]>;
-  /** What presses have left in the browser for the site of a page, which may send it later. With `isSeen`, it may: somebody has read it. */
-  pageKeptUnseen(request: z.infer<typeof keptSchema>): Promise<readonly string[]>;
+  /** What presses have left in the browser for the site of a page, which may send it later. What is "wanted" may stay; of what is "unwanted", all that can be is put back. */
+  pageKeptUnseen(request: z.infer<typeof keptSchema>): Promise<readonly KeptForLater[]>;
   /** What a page says, with `stepMark`, while it waits to turn into another one and runs no script; "" for any other. */
   pageSaidLeaving(request: z.infer<typeof heldSchema>): Promise<string>;
   /** Answers with all that has begun to wait since it was asked last, as soon as there is anything, or with null when the page is held no longer. */

@@ -78,23 +78,25 @@ it.each([
 });
 
 it.each([
-  ["an order to its server", 'a database, outbox q: [{"op":"paid","id":771}]', true],
-  ["a setting of the page", 'the browser\'s storage, tab: "paid"', false],
-])("tells the owner of what a press has left waiting in the browser: %s", async (_case, kept, isTold) => {
-  const asked: boolean[] = [];
+  ["it can be taken out again", [], /^⚠️ bank.test had kept something.*is gone from there: .*"id":771/],
+  ["it stays", [{ site: "bank.test", text: 'A press has left this in a database, outbox q: [{"op":"paid","id":771}]' }], /^⚠️ bank.test has kept this.*"id":771/],
+])("tells the owner of what a press has left waiting in the browser: %s", async (_case, left, note) => {
+  const verdicts: (string | undefined)[] = [];
   setShellBridge({
     ...getShellBridge(),
-    pageKeptUnseen: async ({ isSeen }) => (asked.push(isSeen), [`A press has left this in ${kept}`]),
+    pageKeptUnseen: async ({ verdict }) => {
+      verdicts.push(verdict);
+      return verdict ? left : [{ site: "bank.test", text: 'A press has left this in a database, outbox q: [{"op":"paid","id":771}]' }];
+    },
   } as Partial<ShellBridge> as ShellBridge);
   const agent = { viewMode: "chrome", tabWebviews: new Map(), realChromeTabs: [{ webContentsId: chromeTab, isActive: true }], whileLooking: async (run: () => unknown) => run() } as unknown as DockedBrowserAgent;
   const settle = async () => {
     const task = {} as TaskFacts;
-    const element = { ...noElement, label: "Mark as paid", beside: "Invoice 771, Jon Reed" };
-    noteUnseenEntry({ agent, task, action: { tool: "click", target: "#1" } } as unknown as ToolStep, { element, typedText: "" } as StepFacts);
+    noteUnseenEntry({ agent, task, action: { tool: "click", target: "#1" } } as unknown as ToolStep, { isOwnersStep: false });
     return settleLeftForms(agent, task, { signal: new AbortController().signal, startedAt: Date.now() });
   };
   await page.setContent("");
-  expect(await settle()).toEqual(isTold ? expect.stringMatching(/^⚠️ bank.test has kept this.*"id":771/) : "");
+  expect(await settle()).toMatch(note);
   look.isAsked = true;
-  expect([await settle(), look.shown.length, asked.includes(true)]).toEqual(["", isTold ? 2 : 0, isTold]);
+  expect([await settle(), look.shown.length, verdicts]).toEqual(["", 2, [undefined, "unwanted", undefined, "wanted"]]);
 });

@@ -1,7 +1,7 @@
 import { hostOf, parseAddress } from "#common/net/address.ts";
 import { shorten } from "#common/text/shorten.ts";
-import { wordsIn } from "#common/text/words-in.ts";
 import { chatFact } from "#conversation/session/chat-fact.ts";
+import type { KeptForLater } from "#common/operations/page-driver-operations.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
@@ -23,7 +23,6 @@ type Turn = Readonly<{ signal: AbortSignal; startedAt: number }>;
 
 interface LeftPage {
   page: number;
-  words: ReadonlySet<string>;
   /** When the turn began that has worked there first. */
   startedAt: number;
 }
@@ -39,10 +38,7 @@ export function leaveFormsToNext(task: TaskFacts, { startedAt }: Pick<Turn, "sta
 function takeLeftPages(task: TaskFacts, startedAt: number): LeftPage[] {
   const pages = new Map(leftToNext.get(task.sessionId).map((left) => [left.page, left]));
   leftToNext.forget(task.sessionId);
-  for (const { page, words } of takeUnseenPages(task)) {
-    const earlier = pages.get(page);
-    pages.set(page, { page, words: new Set([...words, ...(earlier?.words ?? [])]), startedAt: earlier?.startedAt ?? startedAt });
-  }
+  for (const page of takeUnseenPages(task)) pages.set(page, { page, startedAt: pages.get(page)?.startedAt ?? startedAt });
   return [...pages.values()];
 }
 
@@ -51,23 +47,35 @@ function takeLeftPages(task: TaskFacts, startedAt: number): LeftPage[] {
  * before he gets to it. Gives what he has to know of that.
  */
 export async function settleLeftForms(agent: Agent, task: TaskFacts, turn: Turn): Promise<string> {
-  const notes = await Promise.all(takeLeftPages(task, turn.startedAt).flatMap(({ page, words, startedAt }) => (
-    [settlePage(agent, task, page, { signal: turn.signal, startedAt }), settleKept(agent, task, { page, words }, turn)]
+  const notes = await Promise.all(takeLeftPages(task, turn.startedAt).flatMap(({ page, startedAt }) => (
+    [settlePage(agent, task, page, { signal: turn.signal, startedAt }), settleKept(agent, task, page, turn)]
   )));
   return notes.filter(Boolean).join("\n");
 }
 
-/** An app that works offline first sends with its next page what a press has left in the browser. Settings of the page name none of the records. */
-async function settleKept(agent: Agent, task: TaskFacts, { page, words }: { page: number; words: ReadonlySet<string> }, { signal }: Turn): Promise<string> {
-  const ask = (isSeen: boolean) => getShellBridge()?.pageKeptUnseen?.({ webContentsId: page, isSeen }).catch(() => []);
-  const kept = ((await ask(false)) ?? []).filter((text) => wordsIn(text.slice(text.indexOf(": "))).some((word) => words.has(word)));
-  const url = kept.length > 0 && !signal.aborted ? (await findPage(agent, page))?.url : "";
-  if (!url) return "";
-  const content = kept.join("\n");
-  const step = `Leave this at ${shorten(url, longestShown)}, in the browser. The page may send it to its server later, and then it is done:\n${content}`;
+/** An app that works offline first sends with its next page what a press has left in the browser, also where only the owner opens that. */
+async function settleKept(agent: Agent, task: TaskFacts, page: number, { signal }: Turn): Promise<string> {
+  const ask = async (verdict?: "wanted" | "unwanted") => (await getShellBridge()?.pageKeptUnseen?.({ webContentsId: page, verdict }).catch(() => [])) ?? [];
+  const kept = await ask();
+  if (kept.length === 0 || signal.aborted) return "";
+  const content = kept.map(({ text }, index) => `${index + 1}. ${text}`).join("\n");
+  const step = `Leave this in the browser for ${sitesOf(kept)}. A page there may send it to its server later, and then it is done:\n${content}`;
   const look = await agent.whileLooking(() => takeSecondLook(task, { step, content, before: [], sources: [] }, signal)).catch(() => null);
-  if (mayGoOn(look)) await ask(true);
-  return mayGoOn(look) ? "" : `⚠️ ${nameOfPlace(url)} has kept this, and may send it as soon as you open or use it again. You haven't asked for it: take it back there first. ${escapeOutsideText(shorten(content.replace(/^A press has left this in /gm, ""), longestShown))}`;
+  const isWanted = mayGoOn(look);
+  // Without a look, nobody knows whether he wants it.
+  const left = await ask(isWanted ? "wanted" : look ? "unwanted" : undefined);
+  if (isWanted) return "";
+  return left.length === 0
+    ? `⚠️ ${sitesOf(kept)} had kept something in the browser, to do it later. You haven't asked for it, so it is gone from there: ${contentsOf(kept)}`
+    : `⚠️ ${sitesOf(left)} has kept this, and may send it as soon as you open or use it again. You haven't asked for it: take it back there first. ${contentsOf(left)}`;
+}
+
+function sitesOf(kept: readonly KeptForLater[]): string {
+  return [...new Set(kept.map(({ site }) => site))].join(" and ");
+}
+
+function contentsOf(kept: readonly KeptForLater[]): string {
+  return escapeOutsideText(shorten(kept.map(({ text }) => text.replace(/^A press has left this in /, "")).join("\n"), longestShown));
 }
 
 function nameOfPlace(url: string): string {

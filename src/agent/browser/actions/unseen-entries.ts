@@ -1,4 +1,3 @@
-import { wordsIn } from "#common/text/words-in.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { callInFrames } from "../page/call-in-frames.ts";
 import { entriesSentBy } from "./describe-step.ts";
@@ -10,19 +9,15 @@ import type { ToolStep } from "./tool-step.ts";
 
 const patienceMs = 1500;
 
-/**
- * By task, the pages in which something may have been done that nobody has looked at, as the host numbers them. With what tells the records there from
- * others, such as "771".
- */
-const unseenIn = new WeakMap<TaskFacts, Map<number, Set<string>>>();
+/** By task, the pages in which something may have been done that nobody has looked at, as the host numbers them. */
+const unseenIn = new WeakMap<TaskFacts, Set<number>>();
 
 /** To be called with each step in a page that runs without anybody's look. */
-export function noteUnseenEntry({ agent, action, task }: ToolStep, { isOwnersStep, element, typedText }: StepFacts): void {
+export function noteUnseenEntry({ agent, action, task }: ToolStep, { isOwnersStep }: Pick<StepFacts, "isOwnersStep">): void {
   const mayChange = pressOf(action) !== null || action.tool === "press_key";
   const page = mayChange && !isOwnersStep ? pageInFront(agent) : null;
   if (page === null) return;
-  const pages = unseenIn.get(task) ?? new Map<number, Set<string>>();
-  unseenIn.set(task, pages.set(page, new Set([...(pages.get(page) ?? []), ...tellingWords(element, typedText)])));
+  unseenIn.set(task, new Set([...(unseenIn.get(task) ?? []), page]));
 }
 
 /** To be called when a look, or the owner, has let a page send something: whoever judged that has read its form. */
@@ -38,15 +33,8 @@ export function noteSentEntries({ action, task }: ToolStep, facts: StepFacts, { 
   else void callInFrames(page, "forgetSent", [stepSoFar(task).hasSent === "yes"], patienceMs);
 }
 
-export function takeUnseenPages(task: TaskFacts): { page: number; words: ReadonlySet<string> }[] {
+export function takeUnseenPages(task: TaskFacts): number[] {
   const pages = [...(unseenIn.get(task) ?? [])];
   unseenIn.delete(task);
-  return pages.map(([page, words]) => ({ page, words }));
-}
-
-/** The numbers, and the names in its row. What a button or a tab is called stands in many a setting. */
-function tellingWords({ label, beside }: StepFacts["element"], typedText: string): string[] {
-  const numbers = wordsIn(`${label} ${beside}`).filter((word) => /\d{2}/.test(word));
-  const names = (beside.match(/\p{Lu}\p{L}{2,}/gu) ?? []).join(" ");
-  return [...numbers, ...wordsIn(`${names} ${typedText}`).filter((word) => word.length > 2)];
+  return pages;
 }
