@@ -22,7 +22,7 @@ export interface Kept {
   /** The step is over that somebody would have looked at: the studio has ended since, or the owner has gone on there. */
   isLeftOver?: boolean | undefined;
   /** Makes it as it was before the press, where the browser lets anybody do so. */
-  putBack?: (() => Promise<unknown>) | undefined;
+  putBack?: ((kept: Kept) => Promise<void>) | undefined;
 }
 
 export const keptSchema: z.ZodType<Omit<Kept, "putBack">> = z.object({ place: z.string(), value: z.string(), isSeen: z.boolean().optional(), isLeftOver: z.boolean().optional() });
@@ -68,9 +68,12 @@ class SetAside {
     const noteItem = (storageId: Protocol.DOMStorage.StorageId, key: string, value: string, before = "") => {
       const { securityOrigin: page = storageId.storageKey ?? "" } = storageId;
       const place = `the browser's storage, ${key}`;
-      const putBack = () => {
+      const putBack = async ({ value: left }: Kept) => {
+        const { entries } = await session.send("DOMStorage.getDOMStorageItems", { storageId });
+        // The page may have gone on with it.
+        if (!entries.some(([name, now]) => name === key && now === left)) return;
         this.#addSetting(settingOf(publicSite(page), { place, value: before }));
-        return before ? session.send("DOMStorage.setDOMStorageItem", { storageId, key, value: before }) : session.send("DOMStorage.removeDOMStorageItem", { storageId, key });
+        await (before ? session.send("DOMStorage.setDOMStorageItem", { storageId, key, value: before }) : session.send("DOMStorage.removeDOMStorageItem", { storageId, key }));
       };
       note(page, { place, value, putBack }, isPressed());
     };
@@ -137,7 +140,7 @@ class SetAside {
 
   /** To be called with what nobody has asked for. What the page keeps elsewhere than in its storage stays, and so does what it writes there again. */
   async putBack(unwanted: readonly Kept[]): Promise<void> {
-    await Promise.all(unwanted.map(({ putBack }) => putBack?.().catch(() => {})));
+    await Promise.all(unwanted.map((kept) => kept.putBack?.(kept).catch(() => {})));
     await sleep(newsMs, undefined, { ref: false });
   }
 
