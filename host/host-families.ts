@@ -150,7 +150,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
     inOutput: [
       coderFamily(data, programs, parts.devServers),
       desktopAppFamily(join(data.path, "desktop-scripts"), programs),
-      codeEditFamily(data, checks),
+      codeEditFamily(data, checks, (text) => ownersSecrets.findIn(text)),
       projectCheckFamily(data, { programs, checks }),
       testerFamily({ programs, projects, maps: parts.appMaps, chromiumFlags: parts.chromiumFlags, trials: join(data.path, "worktrees") }),
       contextFileFamily(data),

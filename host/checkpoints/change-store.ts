@@ -149,7 +149,7 @@ export class ChangeStore {
     return changesOf(await this.#steps());
   }
 
-  /** What was changed for a request, or by its last step, from how each file stood before to how it was left. */
+  /** What was changed for a request, from how each file stood before to how it was left; or by its last step, as a model may read it. */
   async show(request: string, onlyLast = false): Promise<CheckpointFileChange[]> {
     const steps = (await this.#steps()).filter(({ about }) => about.request === request && about.isTakenBack === undefined).slice(0, onlyLast ? 1 : undefined);
     const newest = steps[0]?.commit;
@@ -164,7 +164,7 @@ export class ChangeStore {
         }
       }
       const [from, to] = [await treeWith(work, newest, before), await treeWith(work, newest, after)];
-      return [...(await describeChanges(work.git, from, to, await changesBetween(work.git, from, to))), ...describeBeside(steps.flatMap(({ beside }) => beside))];
+      return [...(await describeChanges(work.git, from, to, await changesBetween(work.git, from, to), onlyLast ? this.#folder : undefined)), ...describeBeside(steps.flatMap(({ beside }) => beside))];
     });
   }
 

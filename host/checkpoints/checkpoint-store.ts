@@ -98,12 +98,12 @@ export class CheckpointStore {
     return checkpoints.filter(({ commitShort }) => found.has(commitShort));
   }
 
-  /** From the checkpoint to the folder as it stands. */
-  async diff(tag: string): Promise<CheckpointFileChange[]> {
+  /** From the checkpoint to the folder as it stands. A model reads it without secrets. */
+  async diff(tag: string, { isForModels = false } = {}): Promise<CheckpointFileChange[]> {
     const from = await this.#find(tag);
     return this.#states.inTurn(async (work) => {
       const { now, wayBack } = await this.#compare(work, from);
-      return describeChanges(work.git, from.commit, now.tree, wayBack.map((change) => ({ ...change, change: opposite[change.change] })));
+      return describeChanges(work.git, from.commit, now.tree, wayBack.map((change) => ({ ...change, change: opposite[change.change] })), isForModels ? this.#folder : undefined);
     });
   }
 

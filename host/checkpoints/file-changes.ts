@@ -1,5 +1,6 @@
 import type { CheckpointFileChange } from "#common/operations/checkpoint-operations.ts";
 import { namesIn } from "../coder/run-git.ts";
+import { withoutSecretsInDiff } from "../coder/secrets-read.ts";
 import type { ExactGit } from "./exact-git.ts";
 import type { TreeChange } from "./tree-changes.ts";
 
@@ -9,8 +10,8 @@ const longestPatch = 20_000;
 const largestText = 250_000;
 const plain = ["-c", `core.bigFileThreshold=${largestText}`, "diff-tree", "-r", "--no-renames", "--no-ext-diff", "--no-textconv", "--no-color"];
 
-/** The lines behind the changes. Of very many files, the later ones come without. */
-export async function describeChanges(git: ExactGit, from: string, to: string, changes: readonly TreeChange[]): Promise<CheckpointFileChange[]> {
+/** The lines behind the changes. Of very many files, the later ones come without. For models, `readIn` is the folder, and its secrets stay out. */
+export async function describeChanges(git: ExactGit, from: string, to: string, changes: readonly TreeChange[], readIn?: string): Promise<CheckpointFileChange[]> {
   if (changes.length === 0) return [];
   // Git would print two patches for a file that has become a link.
   const shown = changes.filter(({ isOtherKind }) => !isOtherKind).slice(0, mostPatches).map(({ path }) => path);
@@ -22,7 +23,8 @@ export async function describeChanges(git: ExactGit, from: string, to: string, c
     const [added = "", removed = "", ...path] = line.split("\t");
     return [path.join("\t"), { addedLines: Number(added), removedLines: Number(removed) }];
   }));
-  const patchOf = new Map(patches.split("\ndiff --git ").map((patch, index) => [shown[index], patch]));
+  const told = readIn === undefined ? patches : await withoutSecretsInDiff(patches, readIn);
+  const patchOf = new Map(told.split("\ndiff --git ").map((patch, index) => [shown[index], patch]));
   return changes.map(({ path: filePath, change }) => {
     const lines = linesOf.get(filePath);
     const isText = lines && !Number.isNaN(lines.addedLines);

@@ -14,8 +14,10 @@ import { outlineOf } from "./outline/file-outline.ts";
 import { searchCode } from "./search-code.ts";
 import { workingFolder } from "./working-folder.ts";
 
-/** Exact changes to the files of a project, for a model that sees little of them. */
-export function codeEditFamily({ path, database }: Pick<DataFolder, "path" | "database">, checks: CompilerChecks): OperationFamily {
+/** Exact changes to the files of a project, for a model that sees little of them. `findSecrets` finds those that are known from elsewhere. */
+export function codeEditFamily(
+  { path, database }: Pick<DataFolder, "path" | "database">, checks: CompilerChecks, findSecrets: (text: string) => Promise<string[]> = async () => [],
+): OperationFamily {
   const registry = new ProjectRegistry(database, path);
   /** What the files said before they were first edited and not yet found sound. */
   const soundTexts = new Map<string, string>();
@@ -60,7 +62,7 @@ export function codeEditFamily({ path, database }: Pick<DataFolder, "path" | "da
 
     coderGitCheckpoint: ({ cwd, message }) => outcomeOf(() => new CheckpointStore(workingFolder(registry, cwd)).create(message, new Date())),
 
-    coderSearchCode: ({ cwd, ...search }) => outcomeOf(() => searchCode(workingFolder(registry, cwd), search)),
+    coderSearchCode: ({ cwd, ...search }) => outcomeOf(() => searchCode(workingFolder(registry, cwd), search, findSecrets)),
   });
 
   /** `shown` is what a model reads of it. */

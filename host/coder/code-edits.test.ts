@@ -16,6 +16,8 @@ const files = {
   ".env": "KEY=1",
   "compose.yml": "db:\n  port: 80\n  password: mossy-44-stone\n",
   "about.md": "Über uns\nGROßE ÄPFEL\n",
+  "users.csv": "name,password\nana,wR8kPz2vLq6T\nana,Zu2pQw3nXb5M\n",
+  "values.yaml": "smtp:\n  pass: |\n    Vf6mRt3xKe8A\n",
 };
 
 let home: string;
@@ -67,6 +69,20 @@ test("files are outlined and searched, but not those with secrets", async () => 
   for (const [line, query] of ["über uns", "große äpfel"].entries()) expect(await coder.coderSearchCode({ query })).toMatchObject({ matches: [{ filePath: "about.md", line: line + 1 }] });
   vi.unstubAllEnvs();
   expect(await coder.coderReadCodeRange({ filePath: ".env", startLine: 1, endLine: 1 })).toMatchObject({ ok: false });
+});
+
+test.each([
+  ["ana", false, ["ana,•••1", "ana,•••2"]],
+  ["wR8", false, []],
+  ["Vf6", false, []],
+  // Two passwords in like places are told apart by a number.
+  ["2", false, []],
+  ["ana|smtp", true, ["ana,•••1", "ana,•••2", "smtp:"]],
+  ["wR8|NAME", true, []],
+  ["ana,[^x]", true, []],
+])("a search for %s tells nothing of a password, though its heading stands in another line", async (query, isPattern, texts) => {
+  const found = await coder.coderSearchCode({ query, isPattern });
+  expect(found.ok && found.matches.filter(({ filePath }) => /^(?:users|values)/.test(filePath)).map(({ text }) => text)).toEqual(texts);
 });
 
 test("a password among other settings is neither read nor found, and outlasts an edit", async () => {

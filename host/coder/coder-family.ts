@@ -33,7 +33,7 @@ export function coderFamily(
       coderRunScript: async ({ cwd, ...script }) => {
         const folder = cwd ? registry.folderWithin(cwd) : scratchFolder();
         const { serverScript, found, ...printed } = await scripts.run(script, folder, registry.projectAround(folder));
-        const run = { ...printed, stdout: withoutKeys(withoutSecretsRead(printed.stdout, script.command, folder)), stderr: withoutKeys(printed.stderr) };
+        const run = { ...printed, stdout: withoutKeys(await withoutSecretsRead(printed.stdout, script.command, folder)), stderr: withoutKeys(printed.stderr) };
         if (found) return { ...run, ...(await keepServer(found, registry.folderWithin(join(folder, found.folder)))) };
         if (!serverScript) return run;
         // Among the servers, it goes on, and shows what changes.

@@ -2,12 +2,12 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { isEnvFile, withoutEnvFiles } from "#common/projects/env-files.ts";
-import { hideSecretsInDiff } from "#common/projects/secrets/hidden-secrets.ts";
 import { unfinishedLines } from "#common/projects/unfinished-lines.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { CheckpointStore } from "../checkpoints/checkpoint-store.ts";
 import { look } from "../checkpoints/kept-files.ts";
 import { namesIn, runGit } from "./run-git.ts";
+import { withoutSecretsInDiff } from "./secrets-read.ts";
 
 const longestDiff = 60_000;
 const mostNewFiles = 30;
@@ -28,7 +28,7 @@ interface AuditedChanges {
 export async function auditGitChanges(folder: string, sinceTag?: string): Promise<AuditedChanges> {
   const { filesTouched, diff, unshown } = sinceTag ? await changesSince(folder, sinceTag) : await uncommittedChanges(folder);
   const violationCount = unfinishedLines(diff).length + (await countUnfinished(folder, unshown));
-  return { filesTouched, diffPreview: middleCut(hideSecretsInDiff(diff), { head: longestDiff / 2, tail: longestDiff / 2 }), passed: violationCount === 0, violationCount };
+  return { filesTouched, diffPreview: middleCut(sinceTag ? diff : await withoutSecretsInDiff(diff, folder), { head: longestDiff / 2, tail: longestDiff / 2 }), passed: violationCount === 0, violationCount };
 }
 
 interface Changes {
@@ -39,7 +39,7 @@ interface Changes {
 }
 
 async function changesSince(folder: string, tag: string): Promise<Changes> {
-  const changes = await new CheckpointStore(folder).diff(tag);
+  const changes = await new CheckpointStore(folder).diff(tag, { isForModels: true });
   return {
     filesTouched: changes.map(({ filePath }) => filePath),
     diff: changes.map(({ filePath, patch }) => `diff --git a/${filePath} b/${filePath}\n${patch}\n`).join(""),

@@ -34,7 +34,7 @@ const soughtFilesSchema = z.object({ ...inFolder, files: z.array(z.string()) });
 const changeSinceSchema = requestSchema.extend({ tag: z.string().min(1) });
 const endedChangeSchema = z.object({ ...inFolder, begun: z.string() });
 const keptChangeSchema = z.object({ ...inFolder, request: z.string() });
-/** `onlyLast`: by the last step alone. */
+/** `onlyLast`: by the last step alone, for a model, and so without secrets. */
 const shownChangeSchema = keptChangeSchema.extend({ onlyLast: z.boolean().optional() });
 
 /** A project's folder as it was at a moment. */

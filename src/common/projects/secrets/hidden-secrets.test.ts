@@ -24,6 +24,8 @@ it.each([
   ["pgpass", "db.tea.test:5432:shop:ana:mossy", "db.tea.test:5432:shop:ana:•••"],
   ["logins.csv", 'site,login,password,note\n"Tea, Ltd",ana,"mossy,stone",old\nBank,ana,,', 'site,login,password,note\n"Tea, Ltd",ana,"•••",old\nBank,ana,,'],
   ["NOTES.md", "Passwort: stone-4711\nSee the vault.", "Passwort: •••\nSee the vault."],
+  ["till.md", "The till's password is Hb4nYc9sGd1J.\nPIN of the safe: **Kx7q9Zt4Wm2**", "The till's password is •••.\nPIN of the safe: **•••**"],
+  ["backup.sh", "mysqldump -u ana -pmossy shop > a.sql\nmysql -p shop\nsshpass -p mossy ssh -p 2222 ana@tea.test", "mysqldump -u ana -p••• shop > a.sql\nmysql -p shop\nsshpass -p ••• ssh -p 2222 ana@tea.test"],
   ["src/db.js", 'connect("postgres://ana:mossy@db.tea.test/shop");', 'connect("postgres://ana:•••@db.tea.test/shop");'],
   ["src/pay.ts", 'const stripe = "sk_live_aB3dE5gH7jK9mN1pQ3sT5vW7";\nconst apiKey = process.env.KEY;', 'const stripe = "•••";\nconst apiKey = process.env.KEY;'],
   ["tests/pay.test.ts", 'signIn({ password: "Harbour-412-x", key: "sk_live_aB3dE5gH7jK9mN1pQ3sT5vW7" });', 'signIn({ password: "•••", key: "•••" });'],
@@ -48,7 +50,7 @@ it.each([
   ["notes.sql", "INSERT INTO notes (title, text) VALUES ('Password', 'Ask Ana for it'); INSERT INTO users (name, password) VALUES (?, ?);"],
   ["ci.yml", "permissions:\n  id-token: write\nenv:\n  TOKEN: ${{ secrets.TOKEN }}\n  DB_PASSWORD: $DB_PASSWORD"],
   ["words.csv", "token,count\ngarden,4"],
-  ["README.md", "Password: at least 12 characters\ncurl -u $USER:$PASSWORD https://tea.test\n![](https://tea.test/badge.svg?token=B8EEK5709W)"],
+  ["README.md", "Password: at least 12 characters\nThe password is hashed before it is stored. Tokens: see docs/auth-v2.1.md\ncurl -u $USER:$PASSWORD https://tea.test\n![](https://tea.test/badge.svg?token=B8EEK5709W)"],
   ["seed.js", 'connect("postgres://user:password@localhost"); connect("postgres://postgres:postgres@localhost");'],
   ["dist/app.js", 'function a(t){var e={token:t.token,password:e.pw};return e.secret="a"+t}var key="ArrowLeft",n={keyCode:13};'],
 ])("all of %s can be read", (path, text) => expect(hideSecrets(path, text)).toBe(text));

@@ -17,6 +17,9 @@ const login = /(?<=:\/\/)(?:([^\s/:@"'`<>]{0,100}):)?([^\s/:@"'`<>]{1,200})(?=@[
 const writtenLogins = [
   // curl -u ann:…
   /(?<=\bcurl\b[^\n]{0,300}\s(?:-u|--user)[ =]?["']?)([^\s:"'`]{1,100}):([^\s"'`]{1,200})/g,
+  // mysqldump -u ann -p…, where a blank would mean that it asks for the password
+  /(?<=\b(?:mysql|mariadb)[\w-]{0,20}\b[^\n|;]{0,300}\s-p["']?)()([^\s"'`]{1,200})/g,
+  /(?<=\b(?:sshpass -p|redis-cli\b[^\n|;]{0,300}?\s-a) ?["']?)()([^\s"'`]{1,200})/g,
   // .netrc
   /(?<=^|\s)login\s{1,9}(\S{1,100})\s{1,9}password\s{1,9}(\S{1,200})/g,
   // .pgpass: server, port, database, user

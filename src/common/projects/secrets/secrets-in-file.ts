@@ -3,6 +3,7 @@ import { inOrder, placeOf, type SecretPlace } from "./secret-place.ts";
 import { isSecretValue } from "./secret-values.ts";
 import { findByLooks } from "./secrets-by-looks.ts";
 import { findInCalls } from "./secrets-in-calls.ts";
+import { findInProse } from "./secrets-in-prose.ts";
 import { findInSql } from "./secrets-in-sql.ts";
 import { findInTable } from "./secrets-in-table.ts";
 
@@ -60,6 +61,7 @@ export function findSecrets(path: string, text: string, known: readonly string[]
   const mayBeWord = !madeForTests.test(path) && !isTranslation(path, text);
   return inOrder(text, [
     ...found, ...findByLooks(text, mayBeWord && isSettingsFile(path)), ...findByName(path, text, mayBeWord), ...findInCalls(text), ...findInTable(path, text, mayBeWord), ...findInSql(text, mayBeWord),
+    ...(notes.test(path) ? findInProse(text) : []),
   ]);
 }
 

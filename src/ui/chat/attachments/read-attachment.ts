@@ -2,6 +2,7 @@ import { createId } from "#common/ids.ts";
 import { longestAttachedText } from "#common/attachment-limits.ts";
 import { isEnvFile } from "#common/projects/env-files.ts";
 import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
+import { hideSecrets } from "#common/projects/secrets/hidden-secrets.ts";
 import { decodeText } from "#common/text/decode-text.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
@@ -68,12 +69,14 @@ const readers: Record<ChatAttachment["kind"], Reader> = {
     const isBeginning = file.size > mostBytes;
     const text = decodeText(new Uint8Array(await file.slice(0, mostBytes).arrayBuffer()), { isBeginning });
     const stored = await uploadAttachmentMedia(file, undefined, isBeginning ? undefined : text, transfer);
-    const words = text.includes("\0") ? await readOfficeFile(file) : firstCharacters(text, longestAttachedText);
+    const isOffice = text.includes("\0");
+    const words = isOffice ? await readOfficeFile(file) : text;
     const beginning = encodeURIComponent(firstCharacters(words ?? text, mostTextInAddress));
     return {
       dataUrl: stored.mediaUrl ?? `data:text/plain;charset=utf-8,${beginning}`,
       ...stored,
-      ...(words !== null && { extractedText: words }),
+      // The model reads this. The file itself stays whole, to be copied or sent on.
+      ...(words !== null && { extractedText: firstCharacters(hideSecrets(file.name, words), longestAttachedText) }),
     };
   },
 };
