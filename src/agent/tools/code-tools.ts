@@ -1,4 +1,5 @@
 import { hideSecrets } from "#common/projects/secrets/hidden-secrets.ts";
+import { documentEnding } from "#common/projects/secrets/secrets-in-document.ts";
 import { unfinishedLines } from "#common/projects/unfinished-lines.ts";
 import type { codeToolFacts } from "#common/tools/code-tools.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
@@ -7,7 +8,7 @@ import { planFileNames } from "#common/projects/new-project-record.ts";
 import { checkCleanRoomPathWall } from "#conversation/limits/xray-mode.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { documentEnding, readDocument } from "#platform/documents/read-document.ts";
+import { readDocument } from "#platform/documents/read-document.ts";
 import type { ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { isDocumentAlone } from "../browser/actions/document-alone.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";

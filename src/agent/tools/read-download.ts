@@ -1,8 +1,9 @@
 import { holdsOnlySecrets } from "#common/projects/env-files.ts";
 import { hideSecrets } from "#common/projects/secrets/hidden-secrets.ts";
+import { documentEnding } from "#common/projects/secrets/secrets-in-document.ts";
 import { fileName } from "#common/text/file-name.ts";
 import { isDownload } from "#conversation/limits/task-downloads.ts";
-import { documentEnding, readDocument } from "#platform/documents/read-document.ts";
+import { readDocument } from "#platform/documents/read-document.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 

@@ -1,16 +1,16 @@
 import { cutNoteOf } from "#common/attachment-limits.ts";
+import { hideSecrets } from "#common/projects/secrets/hidden-secrets.ts";
+import { documentEnding } from "#common/projects/secrets/secrets-in-document.ts";
+import { fileName } from "#common/text/file-name.ts";
 import { bridgeAddress } from "../bridge-address.ts";
 import { loadCachedBridgeTokens } from "../bridge-tokens.ts";
 import { getShellBridge } from "../shell/shell-bridge.ts";
 
-/** Files that hold words, and no plain text. */
-export const documentEnding = /\.(?:pdf|docx|xlsx|pptx|od[tsp])$/i;
-
-/** What such a file on this computer says, as if it were attached to a message; "" for any other file, and without words. */
+/** What such a file on this computer says, as models read it when it is attached to a message; "" for any other file, and without words. */
 export async function readDocument(path: string): Promise<string> {
   if (!documentEnding.test(path)) return "";
   const text = /\.pdf$/i.test(path) ? (await getShellBridge()?.extractPdfText?.({ filePath: path }))?.text : await readOfficeFile(path);
-  return text ? text + cutNoteOf(text) : "";
+  return text ? hideSecrets(fileName(path), text) + cutNoteOf(text) : "";
 }
 
 async function readOfficeFile(path: string): Promise<string> {

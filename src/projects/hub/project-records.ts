@@ -190,7 +190,7 @@ export function companyBeside({ companyName = "", name }: Pick<ProjectRecord, "c
 
 /** The names that others have chosen: to a model, they are words like any other. Older records tell only that the folder was there before. */
 export function namesByOthers(projects: readonly ProjectRecord[]): string[] {
-  return projects.filter(({ isNamedByOthers, path, programs }) => isNamedByOthers ?? (path !== "" && programs === undefined)).map(nameWithCompany);
+  return projects.filter(({ isNamedByOthers, path, programs }) => isNamedByOthers ?? (path !== "" && programs === undefined)).map(({ name }) => name);
 }
 
 /** Two companies may have a "Website" each. */

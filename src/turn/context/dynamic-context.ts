@@ -65,8 +65,8 @@ import { resolveTurnContext } from "./turn-context.ts";
 
 const howToGo = "Go this way with what the task says now, and leave out what it doesn't ask for. One reply can hold several of its steps, by these names, up to the next page that you have to see.";
 
-/** "tea-shop-website" tells nobody to do anything, and such names stand in every chat. */
-const wordsOfMereName = 3;
+/** "tea-shop-website-2024" tells nobody to do anything, and such names stand in every chat. */
+const wordsOfMereName = 5;
 
 /** Everything that is true at this moment and that the next step may need. */
 export function buildDynamicContext(messages: readonly ChatMessage[]): string {

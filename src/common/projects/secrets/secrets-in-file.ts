@@ -3,6 +3,7 @@ import { inOrder, placeOf, type SecretPlace } from "./secret-place.ts";
 import { isSecretValue } from "./secret-values.ts";
 import { findByLooks } from "./secrets-by-looks.ts";
 import { findInCalls } from "./secrets-in-calls.ts";
+import { documentEnding, findInDocument } from "./secrets-in-document.ts";
 import { findInProse } from "./secrets-in-prose.ts";
 import { findInSql } from "./secrets-in-sql.ts";
 import { findInTable } from "./secrets-in-table.ts";
@@ -61,8 +62,12 @@ export function findSecrets(path: string, text: string, known: readonly string[]
   const mayBeWord = !madeForTests.test(path) && !isTranslation(path, text);
   return inOrder(text, [
     ...found, ...findByLooks(text, mayBeWord && isSettingsFile(path)), ...findByName(path, text, mayBeWord), ...findInCalls(text), ...findInTable(path, text, mayBeWord), ...findInSql(text, mayBeWord),
-    ...(notes.test(path) ? findInProse(text) : []),
+    ...findInDocument(path, text), ...(isProse(path) ? findInProse(text) : []),
   ]);
+}
+
+function isProse(path: string): boolean {
+  return notes.test(path) || documentEnding.test(path);
 }
 
 /** Settings may be named by a language, too: "application-de.properties". */
@@ -82,7 +87,7 @@ function findByName(path: string, text: string, mayBeWord: boolean): SecretPlace
     const before = text.slice(Math.max(0, index - 80), index);
     const beginsLine = lineStart.test(before);
     const unquoted = whole.startsWith("<") ? toNextTag : beginsLine && !script.test(path) ? toEndOfLine : plainWord;
-    const value = valueAt(text, index + whole.length, needsNoQuotes || (beginsLine && notes.test(path)) ? unquoted : null);
+    const value = valueAt(text, index + whole.length, needsNoQuotes || (beginsLine && isProse(path)) ? unquoted : null);
     return value && isSecretValue(name, withoutEscapes(value.text), isIn) ? [{ name, start: value.start, end: value.start + value.text.length }] : [];
   }));
 }

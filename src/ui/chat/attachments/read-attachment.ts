@@ -61,7 +61,7 @@ const readers: Record<ChatAttachment["kind"], Reader> = {
   async pdf(file, transfer) {
     const media = await storeMedia(file, await addressOf(file), transfer);
     const text = await readPdfText(file, media);
-    return { ...media, ...(text && { extractedText: text }) };
+    return { ...media, ...(text && { extractedText: hideSecrets(file.name, text) }) };
   },
   async text(file, transfer) {
     // No character takes more than four bytes.
