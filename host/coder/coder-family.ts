@@ -1,5 +1,6 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
+import { readHostsCommands } from "#common/guards/programs/free-commands.ts";
 import type { ScriptRun } from "#common/operations/coder-operations.ts";
 import { withoutKeys } from "#common/projects/secrets/secrets-by-looks.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
@@ -16,6 +17,7 @@ import { ScriptRuns } from "./run-script.ts";
 import { DevServers, type FoundServer } from "./servers/dev-servers.ts";
 import { listServedFiles } from "./servers/plain-pages.ts";
 import { NothingToServe } from "./servers/server-script.ts";
+import { hidePrinted } from "./secrets-printed.ts";
 import { withoutSecretsRead } from "./secrets-read.ts";
 import { workingFolder } from "./working-folder.ts";
 
@@ -33,7 +35,8 @@ export function coderFamily(
       coderRunScript: async ({ cwd, ...script }) => {
         const folder = cwd ? registry.folderWithin(cwd) : scratchFolder();
         const { serverScript, found, ...printed } = await scripts.run(script, folder, registry.projectAround(folder));
-        const run = { ...printed, stdout: withoutKeys(await withoutSecretsRead(printed.stdout, script.command, folder)), stderr: withoutKeys(printed.stderr) };
+        const hide = readHostsCommands(script.command ?? "") ? (text: string) => text : hidePrinted(`${script.command ?? ""} ${script.filePath ?? ""}`, folder);
+        const run = { ...printed, stdout: withoutKeys(hide(await withoutSecretsRead(printed.stdout, script.command, folder))), stderr: withoutKeys(hide(printed.stderr)) };
         if (found) return { ...run, ...(await keepServer(found, registry.folderWithin(join(folder, found.folder)))) };
         if (!serverScript) return run;
         // Among the servers, it goes on, and shows what changes.

@@ -155,12 +155,12 @@ it("reads the text of a document, and gives up on what is none", async () => {
 1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
 2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
 3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 200]/Contents 4 0 R/Resources<</Font<</F1 5 0 R>>>>>>endobj
-4 0 obj<</Length 42>>stream
-BT /F1 24 Tf 20 100 Td (Assam tea) Tj ET
+4 0 obj<</Length 63>>stream
+BT /F1 24 Tf 20 100 Td (Assam tea) Tj 150 0 Td (4.50) Tj ET
 endstream endobj
 5 0 obj<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>endobj
 trailer<</Root 1 0 R>>`;
-  expect(await extractPdfText({ dataUrl: `data:application/pdf;base64,${btoa(pdf)}` })).toEqual({ text: "Assam tea" });
+  expect(await extractPdfText({ dataUrl: `data:application/pdf;base64,${btoa(pdf)}` })).toEqual({ text: "Assam tea\t4.50" });
   expect(await extractPdfText({ dataUrl: "data:application/pdf;base64,AAAA" })).toEqual({ text: "" });
   expect(await extractPdfText({ filePath: join(folder, "private/key.txt") })).toEqual({ text: "" });
 });

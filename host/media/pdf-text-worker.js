@@ -1,5 +1,17 @@
 const { parentPort, workerData } = require("node:worker_threads");
 
+/** In letters' heights. Between words, it is a quarter, and hardly more where they fill a line. */
+const gapOfCells = 0.95;
+
+/** With a tab between the cells of a table. */
+function wordsOf(items) {
+  let size = 0;
+  return items.map(({ str, width, height, hasEOL }) => {
+    size = height || size;
+    return (str === " " && width > size * gapOfCells ? "\t" : str) + (hasEOL ? "\n" : "");
+  }).join("");
+}
+
 (async () => {
   const { content, longestText, library, characterMaps } = workerData;
   const { getDocument } = await import(library);
@@ -10,7 +22,7 @@ const { parentPort, workerData } = require("node:worker_threads");
   for (let number = 1; number <= pdf.numPages && text.length < longestText; number++) {
     const page = await pdf.getPage(number);
     const { items } = await page.getTextContent();
-    text += `${items.map(({ str, hasEOL }) => str + (hasEOL ? "\n" : "")).join("")}\n\n`;
+    text += `${wordsOf(items)}\n\n`;
     page.cleanup();
   }
   parentPort.postMessage(text.trim().slice(0, longestText));

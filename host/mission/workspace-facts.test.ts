@@ -16,11 +16,15 @@ it("tells branch, commits and changes of a folder, also of one that git doesn't 
 
   git("init", "--quiet", "--initial-branch=tea");
   write("menu.txt", "green\n-- black\n", 1);
+  const logins = (mail: string) => `site,password\n${"tea,\n".repeat(9)}mail,${mail}\n`;
+  write("logins.csv", logins("mossy"), 1);
   expect(await readWorkspaceFacts(folder, 1)).toMatchObject({ branchName: "tea", recentDiffs: [], commitsSince: [] });
 
   git("add", ".");
   git("commit", "--quiet", "-m", "Begin\tthe menu");
   write("menu.txt", "green\n++ white\n", 2);
+  // What tells that it is a password stands far above.
+  write("logins.csv", logins("stony"), 1.5);
   write("näw page.txt", "one\ntwo\n", 3);
   appendFileSync(join(folder, ".git/info/exclude"), "kept.txt\n");
   write("kept.txt", "secret", 4);
@@ -30,6 +34,7 @@ it("tells branch, commits and changes of a folder, also of one that git doesn't 
       { filePath: ".env", patch: "" },
       { filePath: "näw page.txt", additions: 2, deletions: 0, patch: expect.stringContaining("+two") },
       { filePath: "menu.txt", additions: 1, deletions: 1, patch: expect.stringContaining("+++ white") },
+      { filePath: "logins.csv", additions: 1, deletions: 1, patch: expect.stringMatching(/-mail,•••\n\+mail,•••\n$/) },
     ],
     commitsSince: [{ subject: "Begin\tthe menu", at: expect.any(Number) }],
   });

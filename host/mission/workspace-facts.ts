@@ -2,9 +2,9 @@ import { stat } from "node:fs/promises";
 import { join } from "node:path";
 import type { WorkspaceFacts } from "#common/operations/mission-operations.ts";
 import { isEnvFile } from "#common/projects/env-files.ts";
-import { hideSecrets } from "#common/projects/secrets/hidden-secrets.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { namesIn, runGit } from "../coder/run-git.ts";
+import { withoutSecretsInDiff } from "../coder/secrets-read.ts";
 import { headOf, readStatus } from "../git/repository-state.ts";
 
 const most = { diffs: 40, commits: 50, patchLength: 20_000 };
@@ -30,11 +30,11 @@ async function readDiffs(folder: string, head: string): Promise<WorkspaceFacts["
   return Promise.all(newest.map(async ({ path, isNew }) => {
     // The panel is no place for the secrets in it.
     if (isEnvFile(path)) return { filePath: path, additions: 0, deletions: 0, patch: "" };
-    const shown = await (isNew ? readNewFile(folder, path) : runGit(folder, ["diff", head, "--", path]));
+    const shown = await withoutSecretsInDiff(await (isNew ? readNewFile(folder, path) : runGit(folder, ["diff", head, "--", path])), folder, [path]);
     // Above the first change stand the names only.
     const patch = /^@@[^]*/m.exec(shown)?.[0] ?? "";
     const count = (sign: string) => patch.split("\n").filter((line) => line.startsWith(sign)).length;
-    return { filePath: path, additions: count("+"), deletions: count("-"), patch: firstCharacters(hideSecrets(path, patch), most.patchLength) };
+    return { filePath: path, additions: count("+"), deletions: count("-"), patch: firstCharacters(patch, most.patchLength) };
   }));
 }
 

@@ -1,5 +1,6 @@
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import type { ProjectAssetOperations } from "#common/operations/project-asset-operations.ts";
+import { hideSecrets } from "#common/projects/secrets/hidden-secrets.ts";
 import type { DataFolder } from "../data/data-folder.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
 import { readProjectFile } from "../projects/project-files.ts";
@@ -18,14 +19,14 @@ export function planStateFamily({ path, database }: Pick<DataFolder, "path" | "d
       const folder = registry.folderOf(projectPath);
       // A coding program may have named it.
       const file = masterPlanFile.endsWith(".md") ? masterPlanFile : "MASTER_PLAN.md";
-      const masterPlan = { masterPlanFile: file, masterPlanExcerpt: (readProjectFile(folder, file) ?? "").slice(0, longestExcerpt) };
+      const masterPlan = { masterPlanFile: file, masterPlanExcerpt: hideSecrets(file, readProjectFile(folder, file) ?? "").slice(0, longestExcerpt) };
       const plan = plans.findOpen(folder);
       if (!plan) return masterPlan;
       const { planId, title, status, version } = plan;
       return {
         ...masterPlan,
         activePlanId: planId,
-        activePlanSubtreeExcerpt: scrubSensitiveText(plans.textOf(plan, version)).scrubbedText.slice(0, longestExcerpt),
+        activePlanSubtreeExcerpt: scrubSensitiveText(hideSecrets("plan.md", plans.textOf(plan, version))).scrubbedText.slice(0, longestExcerpt),
         canonicalPlanMirrorPath: `.daravor/plans/${planId}.md`,
         activeWorkspacePlan: { title, status },
       };

@@ -67,8 +67,8 @@ test("a backup holds record, chats and files, but no keys, nothing that git igno
 
 test("tells how the project's plans stand at this moment", async () => {
   const read = () => planStateFamily(data)().projectReadFreshPlanState({ projectPath: folder, masterPlanFile: ".env" });
-  writeFileSync(join(folder, "MASTER_PLAN.md"), "# By hand");
-  const masterPlan = { ok: true, masterPlanFile: "MASTER_PLAN.md", masterPlanExcerpt: "# By hand" };
+  writeFileSync(join(folder, "MASTER_PLAN.md"), "# By hand\nPassword: Hb4nYc9sGd1J");
+  const masterPlan = { ok: true, masterPlanFile: "MASTER_PLAN.md", masterPlanExcerpt: "# By hand\nPassword: •••" };
   expect(await read()).toEqual(masterPlan);
 
   const plans = planFamily(data)();

@@ -32,6 +32,9 @@ beforeAll(async () => {
     [join(project, "src/pay.js")]: `const stripe = "${key.replace("3", "8")}"`,
     [join(project, "app/db.js")]: 'const password = "teatime-4711";\nconnect("ann", password);',
     [join(project, ".npmrc")]: "save-exact=true\n//registry.test/:_authToken=npm_Ab12Cd34Ef56",
+    [join(project, "package.json")]: '{"scripts": {"test": "node tests/logins.js"}}',
+    [join(project, "tests/logins.js")]: 'const rows = require("fs").readFileSync("lists/logins.csv", "utf8").split("\\n");\nfor (const row of rows) console.log(row.split(",").reverse().join(" "));',
+    [join(project, "lists/logins.csv")]: "site,password\nmail,sunflower\noak,pinetree\npinetree,mossy",
     [join(path, "home/.ssh/id_rsa")]: `-----BEGIN OPENSSH PRIVATE KEY-----\n${keyLines.join("\n")}\n-----END OPENSSH PRIVATE KEY-----\n`,
   };
   for (const [file, text] of Object.entries(files)) {
@@ -73,6 +76,8 @@ test.each([
   ["KEY=new-secret-77; echo \"MAIL_SECRET=$KEY\" > .env; echo $KEY vault-secret-9", "••• •••"],
   ["mkdir -p apps/new && echo API_TOKEN=fresh-token-78 > apps/new/.env; cat apps/new/.env", "API_TOKEN=•••"],
   ["rm -r apps/new && mkdir apps/new && echo API_TOKEN=later-token-79 > apps/new/.env; cat apps/new/.env", "API_TOKEN=•••"],
+  // What also stands there as something else tells nothing.
+  ["npm test --silent", "password site\n••• mail\npinetree oak\n••• pinetree"],
   ["echo Planted tulips in the garden, your-token-2024, port 3000 of db.test; cat apps/shop/.env | wc -l", "Planted tulips in the garden, your-token-2024, port 3000 of db.test\n5"],
 ])("%s", async (command, shown) => expect(await print(command)).toBe(shown));
 

@@ -1,6 +1,8 @@
+import { readFileSync } from "node:fs";
 import type { Page } from "@playwright/test";
+import { strToU8, zipSync } from "fflate";
 import { attachments, composer, messages, send, waitForReply } from "./chat-screen.ts";
-import { expect, lastRequest, test } from "./studio-with-model.ts";
+import { expect, lastRequest, replyWith, test } from "./studio-with-model.ts";
 
 const key = "sk-proj-aB3dE5gH7jK9mN1pQ3sT5vW7yZ9bC1";
 const liveKey = "sk_live_aB3dE5gH7jK9mN1pQ3sT5vW7";
@@ -29,6 +31,28 @@ test("keys that are typed into a message go to the vault, and the message withou
   await page.getByRole("button", { name: "Send anyway" }).click();
   await expect(messages(page).getByText("Thanks.")).toBeVisible();
   expect(lastRequest(model)).toContain(`password: ${code}`);
+});
+
+test("attached lists of passwords are read without them, and a copy has them again", async ({ page, studio, model }) => {
+  const workbook = zipSync({
+    "xl/workbook.xml": strToU8('<workbook xmlns:r="r"><sheets><sheet name="Logins" r:id="a"/></sheets></workbook>'),
+    "xl/_rels/workbook.xml.rels": strToU8('<Relationships><Relationship Id="a" Target="worksheets/sheet1.xml"/></Relationships>'),
+    "xl/worksheets/sheet1.xml": strToU8(`<worksheet>${[["Site", "Password"], ["Oak", "mossystone"]].map((row) => `<row>${row.map((cell) => `<c t="str"><v>${cell}</v></c>`).join("")}</row>`).join("")}</worksheet>`),
+  });
+  await studio.open(page);
+  model.say(replyWith({ tool: "write_code_file", filePath: "sorted.csv", content: "site,password\nbank,•••\ntea,•••" })).say("It is sorted.");
+  await attachments(page).setInputFiles([
+    { name: "logins.xlsx", mimeType: "", buffer: Buffer.from(workbook) },
+    { name: "logins.csv", mimeType: "text/csv", buffer: Buffer.from("site,password\ntea,sunflower\nbank,pinetree") },
+  ]);
+  await expect(page.getByRole("button", { name: "Remove attachment" })).toHaveCount(2);
+  await send(page, "Sort the list, as a file");
+  await waitForReply(page, "It is sorted.");
+  expect(JSON.stringify(model.requests)).toContain("Oak\\t•••");
+  expect(JSON.stringify(model.requests)).not.toMatch(/mossystone|sunflower|pinetree/);
+  await messages(page).getByRole("button", { name: /sorted.*\.csv/ }).click();
+  const [file] = await Promise.all([page.waitForEvent("download"), page.getByRole("dialog").getByRole("button", { name: "Download" }).click()]);
+  expect(readFileSync(await file.path(), "utf8")).toContain("site,password\nbank,pinetree\ntea,sunflower");
 });
 
 test("the owner signs in with a password and a code, and the model goes on without having seen either", async ({ page, studio, model }) => {

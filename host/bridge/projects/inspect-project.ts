@@ -1,6 +1,7 @@
 import { basename } from "node:path";
 import { z } from "zod";
 import type { SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
+import { hideSecrets } from "#common/projects/secrets/hidden-secrets.ts";
 import { isSensitiveConsultFile } from "#common/projects/sensitive-files.ts";
 import { listRepoFiles } from "../../coder/repo-files.ts";
 import { findPlan, type PlanKey } from "../../projects/four-plans.ts";
@@ -47,7 +48,7 @@ export async function inspectProject(folder: string, routes: readonly string[]):
 
 function readPlan(folder: string, key: PlanKey): { file: string; excerpt: string } | undefined {
   const plan = findPlan(folder, key);
-  return plan && { file: plan.file, excerpt: plan.text.slice(0, longestExcerpt) };
+  return plan && { file: plan.file, excerpt: hideSecrets(plan.file, plan.text).slice(0, longestExcerpt) };
 }
 
 function readPackage(folder: string): z.infer<typeof packageSchema> {

@@ -113,6 +113,15 @@ it("shows no secrets of an environment file, and brings them back where it is ch
   expect(file.text).toBe(changed.replace(/first[^]*old/, "new"));
 });
 
+it("makes no copy of a file in which its passwords would be lost", async () => {
+  const { context, file } = openFile("site,password\ntea,mossy");
+  await readProjectFile({ tool: "read_project_file", filePath: "logins.csv" }, context);
+  file.text = "File not found: copy.csv";
+  const write = (content: string) => writeCodeFile({ tool: "write_code_file", filePath: "copy.csv", content }, context);
+  expect(await write("site,password\ntea,•••")).toMatch(/^⚠️ [^]*Copy the file itself/);
+  expect(await write('<input type="password" placeholder="•••">')).toMatch(/^✅/);
+});
+
 it("reads what the agent has downloaded in its chat, and nothing else outside the project", async () => {
   const { context } = openFile("of the project");
   const filePath = "/home/tom/.daravor/downloads/october.csv";
@@ -130,11 +139,11 @@ it("reads the words of a document in the project, and of none outside", async ()
   const shell = {
     ...context.getShellBridge(),
     projectRealFileName: async (_: string, path: string) => (path.startsWith("..") ? Promise.reject(new Error("outside")) : path),
-    extractPdfText: async () => ({ text: "Rent 900" }),
+    extractPdfText: async () => ({ text: "Rent 900\nSite\tPassword\nTea\tmossy" }),
   } as unknown as ShellBridge;
   setShellBridge(shell);
   const read = (filePath: string) => readProjectFile({ tool: "read_project_file", filePath }, { ...context, getShellBridge: () => shell });
-  expect(await read("lease.pdf")).toContain("Rent 900");
+  expect(await read("lease.pdf")).toContain("Rent 900\nSite\tPassword\nTea\t•••");
   expect(await read("../oak/lease.pdf")).not.toContain("Rent 900");
   setShellBridge(null);
 });

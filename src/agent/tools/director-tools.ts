@@ -12,6 +12,7 @@ import { ensureThreePlansCheckedBeforeTask, postBridgeMessage } from "#agent/ide
 import { hasCodingProgram } from "#agent/ide-bridge/bridge-programs.ts";
 import { isLocalServerUrl, withLocalScheme } from "#common/net/local-server.ts";
 import type { AppTrial, BuildResult } from "#common/operations/tester-operations.ts";
+import { hideSecrets } from "#common/projects/secrets/hidden-secrets.ts";
 import { entriesIn } from "#common/text/entries-in.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import type { directorToolFacts } from "#common/tools/director-tools.ts";
@@ -329,7 +330,7 @@ function noteMachine({ runId }: E2eQaPlan, phase: "pre" | "post"): void {
 async function readPlan({ projectInfo, activeProjectPath }: DockedBrowserAgent, file = "", excerpt = ""): Promise<string> {
   const folder = projectInfo?.projectPath || activeProjectPath;
   const text = file && folder ? await getShellBridge()?.projectReadFile?.(folder, file).catch(() => "") : "";
-  return text && !text.startsWith("File not found:") ? text : excerpt;
+  return text && !text.startsWith("File not found:") ? hideSecrets(file, text) : excerpt;
 }
 
 /** Gives what went wrong, "" for nothing. */

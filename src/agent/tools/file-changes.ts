@@ -9,6 +9,7 @@ import { actionFlag, type AgentAction } from "#conversation/protocol/agent-actio
 import { isDocumentAlone } from "../browser/actions/document-alone.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import { editedLine, fileHeading, linesHeading, writtenLine } from "./file-headings.ts";
+import { losesSecretsOfOthers, secretsStayBehind } from "./hidden-in-copies.ts";
 import { bringsBackLines, isKnownInChat, isKnownLine, linesIn, noteKnownLines, noteSeenFile } from "./known-lines.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { findDeeperNamesakes, openFile, type OpenFile } from "./project-file.ts";
@@ -53,6 +54,7 @@ async function planWholeText({ content: written, ...action }: AgentAction, conte
     return { problem: `⚠️ ${path} was not written: nothing could open it, for such a file isn't text. Make it with a script, or write .html, .md or .csv instead and tell the owner so.` };
   }
   const content = restoreSecrets(realPath, written, old, known);
+  if (!old && losesSecretsOfOthers(written, context.task)) return { problem: secretsStayBehind(path) };
   if (content === null) return { problem: unknownSecret(file) };
   const secrets = lostSecrets(realPath, content, old);
   if (secrets.length > 0) {

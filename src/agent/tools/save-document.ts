@@ -4,6 +4,7 @@ import { noteDownload } from "#conversation/limits/task-downloads.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
+import { secretsStayBehind, withSecretsOfAttached } from "./hidden-in-copies.ts";
 import { noDesktop } from "./project-file.ts";
 
 /** Tasks whose model knows how the owner's spreadsheet tells cells apart: with commas, it would show each row in one. */
@@ -11,7 +12,8 @@ const toldOfCells = new WeakSet<TaskFacts>();
 
 export const saveDocument: ExtendedTool = async (action, { getShellBridge, logActivity, task, signal }) => {
   const name = fileName(actionText(action, "filePath").trim());
-  const content = String(action["content"]);
+  const content = await withSecretsOfAttached(name, String(action["content"]), task);
+  if (content === null) return `${secretsStayBehind(name)} A .csv or .txt with the lines of the attached list gets them back by itself.`;
   signal.throwIfAborted();
   const isList = /\.csv$/i.test(name);
   const [head = ""] = content.split("\n", 1);

@@ -1,4 +1,5 @@
 import { projectsMeant } from "#common/projects/projects-meant.ts";
+import { hideSecrets } from "#common/projects/secrets/hidden-secrets.ts";
 import { daysMeantIn, type Span } from "#common/search/days-meant.ts";
 import { findPlace } from "#common/search/find-place.ts";
 import { rankMessages, type RankableMessage } from "#common/search/rank-messages.ts";
@@ -77,7 +78,7 @@ export function makeHistoryMethods(store: ProjectStore) {
           [project.architecturePlanFile, project.architecturePlanExcerpt],
           [project.truthPlanFile, project.truthPlanExcerpt],
           ["STATE.md", project.stateMarkdown],
-        ].map(([file = "", content = ""]) => ({ role: "", timestamp: 0, projectName: nameWithCompany(project), file, content })));
+        ].map(([file = "", content = ""]) => ({ role: "", timestamp: 0, projectName: nameWithCompany(project), file, content: query ? hideSecrets(file, content) : "" })));
       const planMatches = query ? searchTexts(plans, query, ({ content }) => plainly(content).includes(query)) : [];
       return {
         chatMatches: chatMatches.slice(0, mostChatMatches),

@@ -52,6 +52,7 @@ it.each([
   ["notes.sql", "INSERT INTO notes (title, text) VALUES ('Password', 'Ask Ana for it'); INSERT INTO users (name, password) VALUES (?, ?);"],
   ["ci.yml", "permissions:\n  id-token: write\nenv:\n  TOKEN: ${{ secrets.TOKEN }}\n  DB_PASSWORD: $DB_PASSWORD"],
   ["results.xlsx", '[Sheet "Spring"]\nName\tResult\tPassword changed on\nAna\tPass\t2026-10-03\nBen\tFailed'],
+  ["prices.docx", "Day pass\tAdults\nBoarding pass\tAna Smith\nPin\tbrass\nPassword\t"],
   ["words.csv", "token,count\ngarden,4"],
   ["README.md", "Password: at least 12 characters\nThe password is hashed before it is stored. Tokens: see docs/auth-v2.1.md\ncurl -u $USER:$PASSWORD https://tea.test\n![](https://tea.test/badge.svg?token=B8EEK5709W)"],
   ["seed.js", 'connect("postgres://user:password@localhost"); connect("postgres://postgres:postgres@localhost");'],

@@ -1,4 +1,5 @@
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
+import { hideSecrets } from "#common/projects/secrets/hidden-secrets.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import type { ThinkingLevel } from "#models/clients/thinking-level.ts";
 import type { CouncilTarget, RoleLens } from "../council-types.ts";
@@ -61,7 +62,7 @@ export function buildCouncilReviewerPrompts(request: {
   scrubForCloud?: boolean;
 }): { systemPrompt: string; userPrompt: string; contextTruncatedWarning: boolean; matchedRules: LivingChecklistRule[] } {
   const { target, planTitle, groundTruthFiles = [], reReviewDiffMarkdown = "" } = request;
-  const clean = (text: string) => (request.scrubForCloud ? scrubSensitiveText(text).scrubbedText : text);
+  const clean = (text: string) => (request.scrubForCloud ? scrubSensitiveText(hideSecrets("plan.md", text)).scrubbedText : text);
   const budget = reviewerContextBudgetChars(target);
   const wholePlan = clean(request.planMarkdown);
   const longestPlan = Math.floor(budget * planShare);

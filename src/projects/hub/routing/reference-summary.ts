@@ -1,3 +1,4 @@
+import { hideSecrets } from "#common/projects/secrets/hidden-secrets.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { messagesHere } from "#conversation/session/chat-store.ts";
@@ -15,7 +16,7 @@ export function buildReadOnlyProjectReferenceSummary(project: ProjectRecord, cha
     .toSorted((one, other) => one.timestamp - other.timestamp)
     .slice(-4)
     .map(({ role, content }) => `- [${role.toUpperCase()}]: ${oneLine(content.replace(ownTags, "")).slice(0, 260)}`);
-  const excerpt = (text: string) => oneLine(text.slice(0, 450));
+  const excerpt = (text: string) => oneLine(hideSecrets("plan.md", text).slice(0, 450));
   const lines = [
     `[🔗 READ-ONLY CROSS-COMPANY REFERENCE SNAPSHOT FROM "${companyNameOf(project)}" (${path})]`,
     `(IMPORTANT: You are STILL working inside the current active workspace. Use this read-only reference ONLY to answer or style/copy what the user asked, and DO NOT switch accounts or modify "${name}" files.)`,
