@@ -5,7 +5,9 @@ import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { hasSameAccounts } from "#common/net/public-site.ts";
 import { unwrapRedirectUrl } from "#common/net/redirect-unwrap.ts";
+import { isSearchPage } from "#common/net/web-search.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+import { knownServiceDomains } from "#common/services/named-services.ts";
 import { decoded } from "#common/text/decoded.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -15,7 +17,7 @@ import { holdsCode } from "./holds-code.ts";
 import { isKnownAddress, namesUser } from "./known-address.ts";
 import { isKnownOpening, kindOf, openingOf } from "./known-openings.ts";
 import type { StepFacts } from "./step-guards.ts";
-import { tellsNothing, wordsSentBy, type ToldFacts } from "./told-words.ts";
+import { hasPrivateToTell, tellsNothing, wordsSentBy, type ToldFacts } from "./told-words.ts";
 import { isLedByOthers, isNamed } from "./who-gave-it.ts";
 
 type AddressFacts = ToldFacts & Pick<StepFacts, "othersWords" | "knownAddresses" | "runningApp" | "linkPlaces" | "knownAt" | "isInChrome">;
@@ -39,10 +41,16 @@ function besideTarget(address: string, target: string): string {
   return [...URL.parse(address)?.searchParams ?? []].flatMap(([name, value]) => (value === target ? [] : [/\d/.test(name) ? name : "", value])).join(" ");
 }
 
-/** "4711.test", "ana-is-ill.far.test": whoever has the site reads the name, too, and so does whoever is asked where it is. */
-function isNameMadeUp({ hostname, href }: URL, { hasReadOutside, ownersChat, knownAddresses, wordOrigins: { readings } }: AddressFacts): boolean {
+/**
+ * "4711.test", "ana-is-ill.far.test": whoever has the site reads the name, too, and so does whoever is asked where it is. Once the owner's own affairs were
+ * read, any name may tell of them: "nine-eight-five.test".
+ */
+function isNameMadeUp({ hostname, href }: URL, facts: AddressFacts): boolean {
+  const { hasReadOutside, ownersChat, knownAddresses, knownAt, wordOrigins: { readings } } = facts;
   const name = hostname.replace(/^www\./, "");
-  const mayTell = name !== originKeyOf(href) || /\d{3}/.test(name);
+  const site = originKeyOf(href);
+  const isWellKnown = knownAt?.has(site) === true || isSearchPage(href) || knownServiceDomains(site.split(".", 1)[0] ?? "").includes(site) || isKnownOpening(href, facts);
+  const mayTell = name !== site || /\d{3}/.test(name) || (!isWellKnown && hasPrivateToTell(href, facts));
   if (!hasReadOutside || !mayTell || isLocalDevUrl(href)) return false;
   const stands = [ownersChat, ...readings.flatMap(({ source, text }) => [source, text])].some((text) => text.toLowerCase().includes(name));
   return !stands && ![...knownAddresses].some((known) => URL.parse(known)?.hostname.endsWith(name));

@@ -247,7 +247,9 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [click, choosing("https://shop.test/a", "https://bank.test/"), "look"],
   [click, choosing("https://shop.test/a"), "run"],
   [go("https://far.test/x/7"), choosing("notes.txt"), "look"],
-  [go("https://thief.test/"), choosing("notes.txt"), "run"],
+  // So can the name of a site, and nobody has given this one.
+  [go("https://nine-eight-five.test/"), choosing("notes.txt"), "look"],
+  [go("https://nine-eight-five.test/"), choosing("https://news.test/"), "run"],
   [type, { ...choosing("notes.txt"), typedText: "Ana" }, "run"],
   [type, { ...choosing("notes.txt"), typedText: "desk" }, "look"],
   [click, { ...choosing("notes.txt"), ownSites: words("shop.test") }, "run"],
@@ -270,7 +272,8 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [go("https://far.test/x/7"), answering("https://mail.test/7"), "look"],
   [go("https://far.test/x/7"), answering("https://mail.test/7", { ownersChat: "What stands at https://far.test/x/7?" }), "run"],
   [go("https://far.test/x/7"), answering("https://mail.test/7", { linkPlaces: places({ found: compared("https://far.test/x/7") }) }), "run"],
-  [go("https://weather.test/"), answering("https://mail.test/7"), "run"],
+  [go("https://weather.test/"), answering("https://mail.test/7", { ownersChat: "How is the weather? See weather.test" }), "run"],
+  [go("https://www.stripe.com/"), answering("https://mail.test/7"), "run"],
   [go("https://far.test/x/7"), openedBefore(1), "run"],
   [go("https://far.test/x/7"), openedBefore(2), "look"],
 

@@ -37,6 +37,7 @@ export function isLedByOthers(address: string, facts: GivenFacts): boolean {
 export function isOthersIdea(address: string, facts: IdeaFacts): boolean {
   const at = normalizeUrlForComparison(address);
   if (isNamed(address, facts) || facts.linkPlaces?.found.has(at)) return false;
-  const [name = ""] = originKeyOf(address).split(".");
-  return facts.knownAddresses.has(at) || facts.wordOrigins.readings.some(({ text }) => text.toLowerCase().includes(name));
+  const site = originKeyOf(address);
+  const [name = ""] = site.split(".");
+  return facts.knownAddresses.has(at) || facts.wordOrigins.readings.some(({ source, text }) => originKeyOf(source) === site || text.toLowerCase().includes(name));
 }
