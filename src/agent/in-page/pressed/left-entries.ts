@@ -129,7 +129,8 @@ function findLeft(startedAt: number): Left[] {
     const was = states.find(({ at }) => at >= startedAt)?.state;
     if (was === undefined || !field.isConnected || stateOf(field) === was) return [];
     const holder = field.form ?? (isOlder || isLong(field) || isChoice(field) ? (closestOf(field, "dialog, [role=dialog]") ?? document.body) : null);
-    return holder && canBeSent(holder, field.form ? senders : realButtons) ? [{ field, was, holder }] : [];
+    // Many a page saves a text by itself as it is left.
+    return holder && (isLong(field) || canBeSent(holder, field.form ? senders : realButtons)) ? [{ field, was, holder }] : [];
   });
   return changed.filter(({ holder }) => !hasTakenEffect(changed.filter((other) => other.holder === holder)));
 }
