@@ -48,7 +48,9 @@ export function deedAtService(action: AgentAction): ServiceDeed {
   const mayChange = mutating || soundsLikeDeed(baseUrl + pathTemplate, id.replaceAll("_", " "));
   const told = [call.query ?? "", ...Object.values(call.payload).map(parameterText)].filter((text) => !shortNumber.test(text.trim())).join(" ");
   if (!mayChange) {
-    const asked: HeldRequest = { ...openingOf(`${baseUrl}${pathTemplate}`), cause: "script" };
+    // With "copy_to", the same call may be a letter.
+    const fields = given.filter((name) => !pathTemplate.includes(`{${name}}`)).toSorted().join("&");
+    const asked: HeldRequest = { ...openingOf(`${baseUrl}${pathTemplate}${fields && `?${fields}`}`), cause: "script" };
     const isProven = isStudiosCall(schema.addon_id, endpoint) || isKnownReading(asked, []);
     const unproven = !isProven && { unproven: asked };
     return { problem: "", request: "", ...(unproven && { meaning: describeMeaning(endpoint, given) }), reading: { address: baseUrl, told, ...unproven }, movesMoney: false };
