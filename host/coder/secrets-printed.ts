@@ -1,6 +1,7 @@
 import { readFileSync, statSync } from "node:fs";
 import { dirname, relative, resolve } from "node:path";
 import { isContent } from "#common/guards/programs/folders-searched.ts";
+import { packageManagers } from "#common/guards/programs/known-programs.ts";
 import { isEnvFile } from "#common/projects/env-files.ts";
 import { hidden } from "#common/projects/secrets/hidden-secrets.ts";
 import { findSecrets } from "#common/projects/secrets/secrets-in-file.ts";
@@ -8,7 +9,7 @@ import { escapePattern } from "#common/text/escape-pattern.ts";
 
 /** "data/logins.csv" in a command, in a script of package.json, or in the code that reads it. */
 const fileName = /(?<![\p{L}\p{N}_@.~/\\-])[\p{L}\p{N}_@.~/\\-]{0,200}\.[a-z]\w{0,7}\b/giu;
-const runsScripts = /\b(?:npm|pnpm|yarn|bun)\b/;
+const runsScripts = new RegExp(`\\b(?:${packageManagers.join("|")})\\b`);
 const entered = /\bcd\s+["']?([^\s"';&|]+)/g;
 /** Whoever waits for the output waits for them, too. */
 const [mostFiles, largestFile] = [60, 200_000];

@@ -50,3 +50,6 @@ export function tameWordsOf(program: string): TameWords {
 
 /** A rehearsal finds no others. */
 export const rehearsedPrograms = known.filter(({ tame }) => tame?.rehearsed).map(({ name }) => name);
+
+/** Those that run the scripts of a package, as in "npm run build". */
+export const packageManagers = known.filter(({ does }) => does.managesPackages).map(({ name }) => name);

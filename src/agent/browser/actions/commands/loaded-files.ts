@@ -1,6 +1,6 @@
 import { filesLoadedBy, programName } from "#common/guards/programs/files-run.ts";
 import { foldersSearchedBy, isContent, mayRun, settingsTakenBy } from "#common/guards/programs/folders-searched.ts";
-import { factsOf, findsNoFiles } from "#common/guards/programs/known-programs.ts";
+import { factsOf, findsNoFiles, packageManagers } from "#common/guards/programs/known-programs.ts";
 import { OwnPackages } from "./own-packages.ts";
 import type { Found } from "./project-files.ts";
 import type { CommandReading } from "./read-command.ts";
@@ -19,7 +19,7 @@ const [mostRead, mostGuessed, mostPerhaps] = [1000, 500, 300];
 const isTest = /(?:^|[/._-])(?:tests?|specs?|conftest)(?=[/._-])/i;
 const isWorkflow = /^\.(?:github\/workflows\/|gitlab-ci\.yml$|circleci\/)/;
 /** "npm run next", "import '#money'": what that means, package.json says. */
-const goesByPackage = /\b(?:bun|npm|pnpm|yarn)\s|["'`]#\w/;
+const goesByPackage = new RegExp(`\\b(?:${packageManagers.join("|")})\\s|["'\`]#\\w`);
 
 /** "sed -i s/5/6/ prices.js" */
 export function onlyHandlesFiles({ own, called }: Pick<CommandReading, "own" | "called">): boolean {
